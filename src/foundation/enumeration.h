@@ -1,0 +1,89 @@
+// Enumerations that know the names of their values.
+//
+//     ENUMERATION(TKIND, std::uint8_t, NAN_, BO, ST, INT = 7, RE)
+//
+// declares `enum class TKIND : std::uint8_t` with these values; a value is a number, never an expression. The image of a value is
+// its name, without a trailing underscore that a clash with a macro or keyword has forced. A variable may hold any number of its
+// underlying type, as peers send them; only the image of a number that the list does not have is a range error.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#define ENUMERATION(Name, Underlying, ...)                                                                                  \
+    enum class Name : Underlying { __VA_ARGS__ };                                                                           \
+    [[maybe_unused]] inline const ::enumeration::Names& enumeration_names(Name) {                                           \
+        static const ::enumeration::Names names(#Name, #__VA_ARGS__);                                                       \
+        return names;                                                                                                       \
+    }
+
+namespace enumeration {
+
+// The names of one enumeration, in the order of its list.
+class Names {
+public:
+    struct Entry {
+        std::int64_t value;
+        std::string_view image;
+    };
+
+    // `list` is the text of the declaration; it must live as long as the program.
+    Names(std::string_view type, std::string_view list);
+
+    std::span<const Entry> entries() const { return entries_; }
+    const Entry* find(std::int64_t value) const;
+    const Entry* find(std::string_view image) const;
+    // Raises the range error that names the type and the number.
+    std::string_view image(std::int64_t value) const;
+
+private:
+    std::string_view type_;
+    std::vector<Entry> entries_;
+    bool dense_ = true; // the values count up from the first one, so a value is found by its place
+};
+
+template <class E>
+concept Enumeration = std::is_enum_v<E> && requires(E value) {
+    { enumeration_names(value) } -> std::same_as<const Names&>;
+};
+
+// The number of a value.
+template <class E>
+    requires std::is_enum_v<E>
+constexpr auto code(E value) {
+    return static_cast<std::underlying_type_t<E>>(value);
+}
+
+template <Enumeration E>
+bool is_listed(E value) {
+    return enumeration_names(E{}).find(static_cast<std::int64_t>(code(value))) != nullptr;
+}
+
+// The name of a value; a range error for a number that the list does not have.
+template <Enumeration E>
+std::string_view image(E value) {
+    return enumeration_names(E{}).image(static_cast<std::int64_t>(code(value)));
+}
+
+// The value with exactly this name, letter case included.
+template <Enumeration E>
+std::optional<E> value(std::string_view image) {
+    const Names::Entry* entry = enumeration_names(E{}).find(image);
+    if (!entry) return std::nullopt;
+    return static_cast<E>(entry->value);
+}
+
+// All listed values in the order of the list.
+template <Enumeration E>
+std::vector<E> values() {
+    std::vector<E> result;
+    for (const Names::Entry& entry : enumeration_names(E{}).entries()) result.push_back(static_cast<E>(entry.value));
+    return result;
+}
+
+} // namespace enumeration

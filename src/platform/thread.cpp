@@ -1,0 +1,100 @@
+#include "platform/thread.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cstdio>
+
+#include <pthread.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include "foundation/errors.h"
+
+namespace platform {
+
+namespace {
+
+std::atomic<void (*)() noexcept> escape_handler = nullptr;
+
+struct Start {
+    std::string name;
+    std::function<void()> body;
+};
+
+thread_local std::string own_name;
+
+[[noreturn]] void end_with_report() noexcept {
+    const errors::Description escaped = errors::describe_current();
+    std::fprintf(stderr, "Thread %s: %s: %s\n", thread_identity().c_str(), escaped.name.c_str(), escaped.message.c_str());
+    _exit(2);
+}
+
+void* run(void* argument) {
+    const std::unique_ptr<Start> start(static_cast<Start*>(argument));
+    own_name = std::move(start->name);
+    // The system's tools show at most 15 bytes.
+    pthread_setname_np(pthread_self(), own_name.substr(0, 15).c_str());
+    try {
+        start->body();
+    } catch (...) {
+        if (const auto handler = escape_handler.load()) {
+            handler();
+        } else {
+            end_with_report();
+        }
+    }
+    return nullptr;
+}
+
+} // namespace
+
+struct Thread::Handle {
+    pthread_t id{};
+    bool joined = false;
+    ~Handle() {
+        if (!joined) pthread_detach(id);
+    }
+};
+
+Thread::Thread(std::string name, std::size_t stack_size, std::function<void()> body) {
+    auto handle = std::make_unique<Handle>();
+    handle->joined = true; // until there is a thread to let go
+    auto start = std::make_unique<Start>(std::move(name), std::move(body));
+
+    const auto page = static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
+    const std::size_t size = std::max(stack_size, smallest_stack);
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstacksize(&attributes, (size + page - 1) / page * page);
+    const int error = pthread_create(&handle->id, &attributes, &run, start.get());
+    pthread_attr_destroy(&attributes);
+    if (error != 0) throw errors::STORAGE_ERROR("no thread could be created for " + start->name);
+    static_cast<void>(start.release());
+    handle->joined = false;
+    handle_ = std::move(handle);
+}
+
+void Thread::join() {
+    if (!handle_) return;
+    pthread_join(handle_->id, nullptr);
+    handle_->joined = true;
+    handle_.reset();
+}
+
+std::string_view thread_name() { return own_name; }
+
+std::uint32_t thread_number() {
+    thread_local const auto number = static_cast<std::uint32_t>(syscall(SYS_gettid));
+    return number;
+}
+
+std::string thread_identity() {
+    std::array<char, 9> digits;
+    std::snprintf(digits.data(), digits.size(), "%08X", thread_number());
+    return own_name.empty() ? std::string(digits.data()) : own_name + "_" + digits.data();
+}
+
+void set_escape_handler(void (*handler)() noexcept) { escape_handler.store(handler); }
+
+} // namespace platform
