@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <type_traits>
 #include <vector>
@@ -68,6 +69,14 @@ bool is_listed(E value) {
 template <Enumeration E>
 std::string_view image(E value) {
     return enumeration_names(E{}).image(static_cast<std::int64_t>(code(value)));
+}
+
+// The same for traces, which print what a peer has sent: the number in place of a missing name.
+template <Enumeration E>
+std::string image_or_number(E value) {
+    const auto number = static_cast<std::int64_t>(code(value));
+    const Names::Entry* entry = enumeration_names(E{}).find(number);
+    return entry ? std::string(entry->image) : std::to_string(number);
 }
 
 // The value with exactly this name, letter case included.

@@ -1,13 +1,14 @@
 #include "foundation/errors.h"
 
 #include <cstdint>
-#include <cstdlib>
 #include <new>
 #include <stdexcept>
 #include <typeinfo>
 
 #include <cxxabi.h>
 #include <unwind.h>
+
+#include "foundation/readable_name.h"
 
 namespace errors {
 
@@ -32,13 +33,6 @@ _Unwind_Reason_Code note_frame(_Unwind_Context* context, void* argument) {
     return _URC_NO_REASON;
 }
 
-std::string type_name(const std::type_info& type) {
-    int status = 0;
-    const std::unique_ptr<char, decltype(&std::free)> readable(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status),
-                                                               &std::free);
-    return readable ? readable.get() : type.name();
-}
-
 } // namespace
 
 [[gnu::noinline]] CallChain CallChain::here(std::size_t skipped) noexcept {
@@ -59,7 +53,7 @@ std::string name_of(const std::exception& exception) {
     if (dynamic_cast<const std::length_error*>(&exception) || dynamic_cast<const std::out_of_range*>(&exception)) {
         return "RANGE_ERROR";
     }
-    return type_name(typeid(exception));
+    return readable_name(typeid(exception).name());
 }
 
 Description describe_current() {
@@ -70,7 +64,7 @@ Description describe_current() {
         return {name_of(exception), exception.what()};
     } catch (...) {
         const std::type_info* type = abi::__cxa_current_exception_type();
-        return {type ? type_name(*type) : "unknown exception", {}};
+        return {type ? readable_name(type->name()) : "unknown exception", {}};
     }
 }
 

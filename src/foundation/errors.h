@@ -23,7 +23,7 @@ namespace errors {
 // The return addresses of the calls that led to a place, innermost first.
 class CallChain {
 public:
-    static constexpr std::size_t max_length = 32;
+    static constexpr std::size_t max_length = 50;
 
     // The callers of the function that calls `here`, without the innermost `skipped` of them. Never allocates.
     static CallChain here(std::size_t skipped = 0) noexcept;
@@ -64,6 +64,17 @@ struct Literal {
     consteval Literal(const char (&literal)[N]) { std::copy_n(literal, N, text.begin()); }
     constexpr std::string_view view() const { return {text.data(), N - 1}; }
 };
+
+// "UNIT.INSTANCE" and "E_NAME" as "UNIT.INSTANCE.E_NAME": the exceptions of templates carry the name of their instance.
+template <Literal Instance, Literal Exception>
+consteval auto qualified() {
+    constexpr std::size_t dot = Instance.text.size() - 1; // the place of the instance's closing NUL
+    char name[dot + 1 + Exception.text.size()] = {};
+    std::copy_n(Instance.text.begin(), dot, name);
+    name[dot] = '.';
+    std::copy_n(Exception.text.begin(), Exception.text.size(), name + dot + 1);
+    return Literal(name);
+}
 
 // A named exception; `Base` is `Failure` or the kind that a handler may also know it by.
 template <Literal Name, class Base = Failure>

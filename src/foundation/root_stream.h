@@ -5,12 +5,13 @@
 //     struct TPOINT {
 //         std::int32_t x = 0;
 //         std::uint8_t colour = 0;
-//         void fields(auto&& f) { f(x); f(colour); }
+//         void fields(auto&& f) { f(x, colour); }
 //     };
 //     root_stream::put(stream, point);
 //     root_stream::get(stream, point);
 //
-// Numbers are little-endian at their own width, a Boolean and a small enumeration take one byte, a byte array stands as it is.
+// Numbers are little-endian at their own width, a Boolean and a small enumeration take one byte, a `std::array` is its elements
+// one after another.
 // How a field list says more than that:
 // - a parent's part: `PARENT::fields(f);` in its place;
 // - a part that depends on a field before it: an ordinary branch. `f.reading` (a constant) tells the direction where the
@@ -52,6 +53,21 @@ protected:
 
 // Asks the stream again until the buffer is full; END_ERROR when it delivers nothing more.
 void read_all(ROOT_STREAM& stream, std::span<std::uint8_t> buffer);
+
+// The next `length` bytes, as a `std::string` or a vector of bytes. The buffer grows as bytes arrive, so a peer that announces
+// more than it brings costs no memory.
+template <class Buffer>
+Buffer read_buffer(ROOT_STREAM& stream, std::size_t length) {
+    constexpr std::size_t first_step = std::size_t{1} << 20;
+    Buffer buffer;
+    while (buffer.size() < length) {
+        const std::size_t filled = buffer.size();
+        buffer.resize(std::min(length, std::max(first_step, 2 * filled)));
+        const std::span added(reinterpret_cast<std::uint8_t*>(buffer.data()) + filled, buffer.size() - filled);
+        read_all(stream, added);
+    }
+    return buffer;
+}
 
 template <class T>
 concept Number = std::integral<T> || std::floating_point<T> || std::is_enum_v<T>;
@@ -126,14 +142,24 @@ template <HasFields T>
     requires(!HasOwnForm<T>)
 void get(ROOT_STREAM& stream, T& record);
 
+template <class T, std::size_t N>
+void put(ROOT_STREAM& stream, const std::array<T, N>& elements) {
+    for (const T& element : elements) put(stream, element);
+}
+
+template <class T, std::size_t N>
+void get(ROOT_STREAM& stream, std::array<T, N>& elements) {
+    for (T& element : elements) get(stream, element);
+}
+
 // What a field list is called with.
 struct Writer {
     static constexpr bool reading = false;
     ROOT_STREAM& stream;
 
-    template <class T>
-    void operator()(const T& field) {
-        put(stream, field);
+    template <class... T>
+    void operator()(const T&... fields) {
+        (put(stream, fields), ...);
     }
 };
 
@@ -142,9 +168,9 @@ struct Reader {
     ROOT_STREAM& stream;
 
     // An adapter is a temporary, so both kinds of reference are taken.
-    template <class T>
-    void operator()(T&& field) {
-        get(stream, field);
+    template <class... T>
+    void operator()(T&&... fields) {
+        (get(stream, fields), ...);
     }
 };
 

@@ -10,12 +10,13 @@
 #include <unistd.h>
 
 #include "foundation/errors.h"
+#include "platform/crash_signals.h"
 
 namespace platform {
 
 namespace {
 
-std::atomic<void (*)() noexcept> escape_handler = nullptr;
+std::atomic<EscapeHandler> escape_handler = nullptr;
 
 struct Start {
     std::string name;
@@ -24,25 +25,16 @@ struct Start {
 
 thread_local std::string own_name;
 
-[[noreturn]] void end_with_report() noexcept {
-    const errors::Description escaped = errors::describe_current();
-    std::fprintf(stderr, "Thread %s: %s: %s\n", thread_identity().c_str(), escaped.name.c_str(), escaped.message.c_str());
-    _exit(2);
-}
-
 void* run(void* argument) {
     const std::unique_ptr<Start> start(static_cast<Start*>(argument));
     own_name = std::move(start->name);
     // The system's tools show at most 15 bytes.
     pthread_setname_np(pthread_self(), own_name.substr(0, 15).c_str());
+    const FaultStack fault_stack;
     try {
         start->body();
     } catch (...) {
-        if (const auto handler = escape_handler.load()) {
-            handler();
-        } else {
-            end_with_report();
-        }
+        report_escape(own_name);
     }
     return nullptr;
 }
@@ -95,6 +87,13 @@ std::string thread_identity() {
     return own_name.empty() ? std::string(digits.data()) : own_name + "_" + digits.data();
 }
 
-void set_escape_handler(void (*handler)() noexcept) { escape_handler.store(handler); }
+void set_escape_handler(EscapeHandler handler) { escape_handler.store(handler); }
+
+void report_escape(std::string_view place) noexcept {
+    if (const EscapeHandler handler = escape_handler.load()) return handler(place);
+    const errors::Description escaped = errors::describe_current();
+    std::fprintf(stderr, "Thread %s: %s: %s\n", thread_identity().c_str(), escaped.name.c_str(), escaped.message.c_str());
+    _exit(2);
+}
 
 } // namespace platform

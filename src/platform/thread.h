@@ -45,8 +45,13 @@ std::uint32_t thread_number();
 // What identifies the calling thread in reports: "tdb_task_00A1B2C3", or the eight digits alone for a thread without a name.
 std::string thread_identity();
 
-// What is called, inside the handler, for an exception that escapes a thread's body; it does not return when it ends the process.
-// While the slot is empty the exception's text goes to standard error and the process ends with code 2.
-void set_escape_handler(void (*handler)() noexcept);
+// What gets an exception that escapes a thread's body, inside the handler, with the thread's name as the place. It does not
+// return when it ends the process. While the slot is empty the exception's text goes to standard error and the process ends
+// with code 2.
+using EscapeHandler = void (*)(std::string_view place) noexcept;
+void set_escape_handler(EscapeHandler handler);
+
+// Hands over the exception that is being handled, for a body that names another place.
+void report_escape(std::string_view place) noexcept;
 
 } // namespace platform

@@ -1,16 +1,19 @@
 #include "foundation/text/sfutf8.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
+#include <cstring>
+#include <iterator>
 
 #include "foundation/checked.h"
+#include "foundation/text/error_hook.h"
 
 namespace krvu::sfutf8 {
 
 namespace {
 
 std::atomic<ErrorHook> error_hook = nullptr;
-thread_local bool inside_hook = false;
 
 enum class Fault { none, bad_lead, truncated, bad_continuation };
 
@@ -49,28 +52,25 @@ Scan scan(std::string_view text, std::size_t offset) {
     return {Fault::none, value, offset + lead.length};
 }
 
-void tell_hook(const Text& text, std::int64_t position) {
-    const ErrorHook hook = error_hook.load(std::memory_order_acquire);
-    if (!hook || inside_hook) return;
-    struct Inside {
-        Inside() { inside_hook = true; }
-        ~Inside() { inside_hook = false; }
-    } inside;
-    hook(text, position);
-}
-
 [[noreturn]] void raise(Fault fault) {
     switch (fault) {
-    case Fault::bad_lead: throw INVALID_UTFENCODING("krvu-sfutf8:380");
-    case Fault::truncated: throw INVALID_UTFENCODING("krvu-sfutf8:387");
-    default: throw INVALID_UTFENCODING("krvu-sfutf8:396");
+    case Fault::bad_lead:
+        throw INVALID_UTFENCODING("krvu-sfutf8:380");
+    case Fault::truncated:
+        throw INVALID_UTFENCODING("krvu-sfutf8:387");
+    default:
+        throw INVALID_UTFENCODING("krvu-sfutf8:396");
     }
 }
 
 } // namespace
 
-void set_error_hook(ErrorHook hook) { error_hook.store(hook, std::memory_order_release); }
-ErrorHook Error_Hook() { return error_hook.load(std::memory_order_acquire); }
+void set_error_hook(ErrorHook hook) {
+    error_hook.store(hook, std::memory_order_release);
+}
+ErrorHook Error_Hook() {
+    return error_hook.load(std::memory_order_acquire);
+}
 
 int Encoded_Length(char32_t code_point) {
     if (code_point < 0x80) return 1;
@@ -98,32 +98,42 @@ void Encode_Char(char32_t code_point, std::string& text) {
     text.append(bytes.data(), length);
 }
 
+std::size_t ascii_end(std::string_view text, std::size_t offset) {
+    constexpr std::uint64_t top_bits = 0x8080808080808080;
+    for (std::uint64_t word; offset + sizeof word <= text.size(); offset += sizeof word) {
+        std::memcpy(&word, text.data() + offset, sizeof word);
+        if (word & top_bits) break;
+    }
+    while (offset < text.size() && static_cast<std::uint8_t>(text[offset]) < 0x80) ++offset;
+    return offset;
+}
+
 Decoded decode_at(std::string_view text, std::size_t offset) {
     if (offset >= text.size()) throw errors::RANGE_ERROR("position outside the text");
     const Scan found = scan(text, offset);
     if (found.fault == Fault::none) return {found.code_point, found.next};
-    tell_hook(Text(text), static_cast<std::int64_t>(offset) + 1);
+    report_once(Error_Hook(), Text(text), static_cast<std::int64_t>(offset) + 1);
     raise(found.fault);
 }
 
 DecodedChar Decode_Char(const Text& text, std::int64_t position) {
-    if (text.first() < 1 || position < text.first() || position > text.last()) {
+    if (position < text.first() || position > text.last()) {
         throw errors::RANGE_ERROR("position outside the text");
     }
     const Scan found = scan(text, static_cast<std::size_t>(position - text.first()));
     if (found.fault == Fault::none) return {found.code_point, text.first() + static_cast<std::int64_t>(found.next)};
-    tell_hook(text, position);
+    report_once(Error_Hook(), text, position);
     raise(found.fault);
 }
 
 bool Is_Valid(std::string_view text, ErrorHook report) {
-    for (std::size_t offset = 0; offset < text.size();) {
+    for (std::size_t offset = ascii_end(text, 0); offset < text.size();) {
         const Scan found = scan(text, offset);
         if (found.fault != Fault::none) {
-            if (report) report(Text(text), static_cast<std::int64_t>(found.next) + 1);
+            report_once(report, Text(text), static_cast<std::int64_t>(found.next) + 1);
             return false;
         }
-        offset = found.next;
+        offset = ascii_end(text, found.next);
     }
     return true;
 }
@@ -166,6 +176,66 @@ std::u32string To_UTF32(std::string_view text) {
         offset = decoded.next;
     }
     return result;
+}
+
+char Element(std::string_view text, std::int64_t position) {
+    if (position < 1 || position > std::ssize(text)) throw errors::RANGE_ERROR("position outside the text");
+    return text[static_cast<std::size_t>(position - 1)];
+}
+
+Text Slice(const Text& text, std::int64_t low, std::int64_t high) {
+    if (low < 1 || (low <= high && high > std::ssize(text.bytes()))) throw errors::RANGE_ERROR("slice outside the text");
+    const auto first = checked::to<std::int32_t>(checked::add(low, text.first() - 1));
+    if (low > high) return {"", first};
+    return {text.bytes().substr(static_cast<std::size_t>(low - 1), static_cast<std::size_t>(high - low + 1)), first};
+}
+
+std::string Insert(std::string_view text, std::int64_t before, std::string_view inserted) {
+    if (before < 1 || before > std::ssize(text) + 1) throw errors::RANGE_ERROR("position outside the text");
+    return std::string(text).insert(static_cast<std::size_t>(before - 1), inserted);
+}
+
+Text Concat(const Text& left, const Text& right) {
+    if (left.bytes().empty()) return right;
+    return {left.bytes() + right.bytes(), left.first()};
+}
+
+std::string From_C_String(std::string_view buffer) {
+    return std::string(buffer.substr(0, buffer.find('\0')));
+}
+
+std::int64_t Next_Char_Start(const Text& text, std::int64_t from) {
+    if (from > text.last()) return text.last() + 1;
+    if (from < text.first()) throw errors::RANGE_ERROR("position outside the text");
+    const auto begins_char = [](char byte) {
+        const std::uint8_t length = classify(static_cast<std::uint8_t>(byte)).length;
+        return length >= 1 && length <= 4;
+    };
+    const auto start = std::find_if(text.bytes().begin() + (from - text.first()), text.bytes().end(), begins_char);
+    return text.first() + (start - text.bytes().begin());
+}
+
+std::int64_t Last_Whole_Char_End(const Text& text, std::int64_t position) {
+    if (position < text.first()) return 0;
+    if (position > text.last()) throw errors::RANGE_ERROR("position outside the text");
+    for (std::int64_t i = position; i >= text.first(); --i) {
+        const auto byte = static_cast<std::uint8_t>(text.bytes()[static_cast<std::size_t>(i - text.first())]);
+        const std::uint8_t length = classify(byte).length;
+        if (length == 1) return i;
+        if (length >= 2 && length <= 4) return position - i == length - 1 ? position : i - 1;
+    }
+    return 0;
+}
+
+std::string Cut_To_Length(std::string_view text, std::size_t maximum) {
+    std::size_t end = 0;
+    while (end < text.size()) {
+        const std::size_t next = decode_at(text, end).next;
+        if (next > maximum) break;
+        end = next;
+        if (end == maximum) break;
+    }
+    return std::string(text.substr(0, end));
 }
 
 } // namespace krvu::sfutf8

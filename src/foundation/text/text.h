@@ -1,7 +1,7 @@
 // A UTF-8 text that knows the position of its first byte.
 //
-// Texts are `std::string` and `std::string_view` everywhere, and their positions count from 1. `Text` serves only the operations
-// whose result depends on where a text starts: a slice keeps the positions that its bytes had in the source.
+// Texts are `std::string` and `std::string_view` everywhere, and their positions count from 1. `Text` serves only the
+// operations whose result depends on where a text starts: a slice keeps the positions that its bytes had in the source.
 #pragma once
 
 #include <cstdint>
@@ -9,14 +9,19 @@
 #include <string_view>
 #include <utility>
 
+#include "foundation/errors.h"
+
 namespace krvu::sfutf8 {
 
 class Text {
 public:
     Text() = default;
-    Text(std::string bytes, std::int32_t first = 1) : bytes_(std::move(bytes)), first_(first) {}
-    Text(std::string_view bytes, std::int32_t first = 1) : bytes_(bytes), first_(first) {}
-    Text(const char* bytes, std::int32_t first = 1) : bytes_(bytes), first_(first) {}
+    // A first position below 1 is a range error.
+    Text(std::string bytes, std::int32_t first = 1) : bytes_(std::move(bytes)), first_(first) {
+        if (first < 1) throw errors::RANGE_ERROR("first position below 1");
+    }
+    Text(std::string_view bytes, std::int32_t first = 1) : Text(std::string(bytes), first) {}
+    Text(const char* bytes, std::int32_t first = 1) : Text(std::string(bytes), first) {}
 
     operator std::string_view() const { return bytes_; }
     const std::string& bytes() const { return bytes_; }
@@ -25,7 +30,8 @@ public:
     std::int32_t first() const { return first_; }
     std::int64_t last() const { return first_ + static_cast<std::int64_t>(bytes_.size()) - 1; }
 
-    bool operator==(const Text&) const = default;
+    // Texts are equal when their bytes are, wherever they start.
+    friend bool operator==(const Text& left, const Text& right) { return left.bytes_ == right.bytes_; }
 
 private:
     std::string bytes_;

@@ -1,0 +1,13 @@
+// Elapsed seconds on the steady clock.
+#pragma once
+
+#include <cstdint>
+
+namespace rt_util {
+
+// A reading of the steady clock, in nanoseconds.
+std::int64_t Now();
+
+double Seconds_Since(std::int64_t reading);
+
+} // namespace rt_util

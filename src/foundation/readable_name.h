@@ -1,0 +1,7 @@
+// Names of types and routines as the source writes them.
+#pragma once
+
+#include <string>
+
+// `mangled` is the compiler's form, as `std::type_info::name` and symbol tables have it. What is no such name stays itself.
+std::string readable_name(const char* mangled);

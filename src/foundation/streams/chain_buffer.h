@@ -1,0 +1,50 @@
+// The send queue's memory: a byte sequence without a limit, in chunks, so that appending never moves what is stored.
+//
+// Any thread appends whole records and marks the end; one reader takes the bytes up to the mark. All calls run under a lock of
+// the owner. The reader may use a span without that lock, while others append: what lies before the mark no longer changes, and
+// a chunk is dropped only when the reader asks for what follows it.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <list>
+#include <span>
+
+namespace chain_buffer {
+
+class Chain {
+public:
+    static constexpr std::size_t Chunk_Size = 1'048'576;
+
+    Chain();
+    Chain(const Chain&) = delete;
+    Chain& operator=(const Chain&) = delete;
+
+    // Appends all bytes, or none when memory runs out. A record that is built from several parts is put together before, in a
+    // memory stream, so that the mark never publishes half of it.
+    void Append(std::span<const std::uint8_t> bytes);
+
+    // Lets the reader have everything appended so far.
+    void Mark_Tail();
+
+    // The next marked bytes, at most the rest of a chunk; empty when there are none. They are valid until the next call.
+    std::span<const std::uint8_t> Read();
+
+    // At least one: memory is kept for the next record.
+    std::size_t chunk_count() const { return chunks_.size(); }
+
+private:
+    struct Chunk {
+        Chunk() {} // leaves the bytes as they are
+        std::array<std::uint8_t, Chunk_Size> data;
+    };
+
+    std::list<Chunk> chunks_; // the last one always has free room
+    std::size_t fill_ = 0;    // used bytes of the last chunk
+    const Chunk* marked_;     // up to `marked_fill_` of this one
+    std::size_t marked_fill_ = 0;
+    std::size_t read_ = 0; // bytes of the first chunk that have been handed out
+};
+
+} // namespace chain_buffer

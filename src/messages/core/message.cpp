@@ -1,0 +1,29 @@
+#include "messages/core/message.h"
+
+#include "foundation/text/image.h"
+#include "messages/core/class_registry.h"
+#include "process/transstore_image.h"
+
+namespace m {
+
+namespace {
+
+// A kind that no transaction has shows its number: one odd byte from a peer must not stop a trace.
+std::string transaction_text(const mess32::THEADER& header) {
+    if (header.transKind <= transstore::last_kind) return transstore::Image_State(header.transKind, header.transNr);
+    return number::image(header.transKind) + "(" + transstore::Image_Number(header.transNr) + ")";
+}
+
+} // namespace
+
+std::string CMESSAGE::Image() const {
+    std::string text(messages::External_Name(*this));
+    if (header.transKind != 0) text += "[TR=" + transaction_text(header) + "] ";
+    if (header.dsTransId != mess32::TDSTRANSID()) {
+        text += "[DS=[" + number::decimal(header.dsTransId.first) + ":" + number::decimal(header.dsTransId.second) + "]] ";
+    }
+    if (header.priority != mess32::THEADER::default_priority) text += "[PRTY=" + number::image(header.priority) + "] ";
+    return text + number::image(header.clientId);
+}
+
+} // namespace m

@@ -1,0 +1,61 @@
+// The roots of whole families of messages: answers, users' commands, object definitions.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "foundation/text/suutf8.h"
+#include "messages/core/message.h"
+#include "messages/records/mess32.h"
+
+namespace m {
+
+// What a user's tool sends, with a transaction id that it chooses.
+struct CUSERMESS : CMESSAGE {
+    std::int32_t TID = 0;
+
+    std::string Image() const override;
+    void fields(auto&& f) {
+        CMESSAGE::fields(f);
+        f(TID);
+    }
+    bool operator==(const CUSERMESS&) const = default;
+};
+
+// The answer to a request: whether and why it succeeded or failed.
+struct CTRANSSTATUS : CMESSAGE {
+    mess32::TTRANSSTATUSDATA status;
+
+    std::string Image() const override;
+    void fields(auto&& f) {
+        CMESSAGE::fields(f);
+        f(status);
+    }
+    bool operator==(const CTRANSSTATUS&) const = default;
+};
+
+// The definition of a configured object; each kind of object adds its own part.
+struct COBJDESCRIPT : CMESSAGE {
+    mess32::TOBJDESCRIPTION object;
+    bool flag = false;
+    std::string text;
+
+    void fields(auto&& f) {
+        CMESSAGE::fields(f);
+        f(object, flag, text);
+    }
+    bool operator==(const COBJDESCRIPT&) const = default;
+};
+
+// Names one object.
+struct CIDOBJECT : CMESSAGE {
+    std::uint32_t object_id = 0;
+
+    void fields(auto&& f) {
+        CMESSAGE::fields(f);
+        f(object_id);
+    }
+    bool operator==(const CIDOBJECT&) const = default;
+};
+
+} // namespace m

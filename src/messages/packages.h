@@ -1,0 +1,9 @@
+// All message classes of the system.
+#pragma once
+
+namespace messages {
+
+// Registers the classes of every package; a unit start, called once before any thread runs.
+void register_packages();
+
+} // namespace messages

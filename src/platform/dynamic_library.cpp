@@ -1,0 +1,24 @@
+#include "platform/dynamic_library.h"
+
+#include <string>
+
+#include <dlfcn.h>
+
+#include "platform/path.h"
+
+namespace platform {
+
+// To the system, no name and no library mean the program itself.
+
+void* load_library(std::string_view name, Resolve references) {
+    if (name.empty()) return nullptr;
+    return dlopen(native_path(name).c_str(), RTLD_LOCAL | (references == Resolve::NOW ? RTLD_NOW : RTLD_LAZY));
+}
+
+bool free_library(void* library) { return library && dlclose(library) == 0; }
+
+void* library_function(void* library, std::string_view name) {
+    return library ? dlsym(library, std::string(name).c_str()) : nullptr;
+}
+
+} // namespace platform

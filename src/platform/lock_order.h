@@ -1,0 +1,54 @@
+// The order in which a thread may take the locks of the process, and its check.
+//
+// A lock that can be held while another one is taken has a place in this order; a thread that holds it enters only locks of
+// later places. Two locks of one place are never held together. Leaf locks have no place. Builds with assertions check every
+// entry and end the process with a report that names both places, even when no second thread was there to meet; others check
+// nothing.
+#pragma once
+
+#include <cstdint>
+#include <source_location>
+
+namespace platform {
+
+// Outermost first.
+enum class LockPlace : std::uint8_t {
+    none,
+    refresh,
+    transactions,
+    trigger,
+    blob_transfer,
+    client_contexts,
+    performance_variable,
+    databases,
+    one_database,
+    connection_slot,
+    redundancy_state,
+    broadcast_interfaces,
+    transaction_store,
+    console_hub,
+    send_queue,
+};
+
+namespace lock_order {
+
+#ifdef NDEBUG
+
+inline void entering(LockPlace, const void*, const std::source_location&) noexcept {}
+inline void entered(LockPlace, const void*, const std::source_location&) noexcept {}
+inline void left(LockPlace, const void*) noexcept {}
+
+#else
+
+// Before the calling thread waits for `lock`; a lock that it holds already may be entered again at any time.
+void entering(LockPlace place, const void* lock, const std::source_location& where) noexcept;
+// After an entry that did not wait: it cannot block anybody, so only what follows it is checked against it.
+void entered(LockPlace place, const void* lock, const std::source_location& where) noexcept;
+// Once for each entry.
+void left(LockPlace place, const void* lock) noexcept;
+
+#endif
+
+} // namespace lock_order
+
+} // namespace platform

@@ -1,0 +1,16 @@
+// The time zone that this computer is set to.
+#pragma once
+
+#include <cstdint>
+
+namespace platform {
+
+struct TimeZone {
+    std::int32_t offset;       // seconds east of UTC on 1 January of this year
+    std::int32_t summer_shift; // seconds that summer time adds; 0 in a zone without it
+};
+
+// Reads the setting anew.
+TimeZone time_zone();
+
+} // namespace platform

@@ -1,0 +1,29 @@
+// Figures of this process and its computer: for the client-information message, and as a text for the fatal-error report.
+//
+// What cannot be read is 0. Handles are the open descriptors; graphical objects do not exist here.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+namespace processsysinfo {
+
+std::uint32_t Thread_Count(std::int32_t process_id); // 0 when there is no such process
+std::uint32_t Own_Thread_Count();
+std::uint32_t Own_Handle_Count();
+std::uint32_t Own_GDI_Objects();
+std::uint32_t Own_USER_Objects();
+
+std::uint64_t Own_Private_Usage(); // bytes that belong to this process alone, in memory and swapped out
+double Available_Virtual_Memory(); // bytes of address space that this process has left
+
+// 24 lines "ThreadCount: 12", each ended by LF.
+std::string Info_Text();
+
+// Another part of the program may add to the report: its text and LF, nothing while the slot is empty.
+using InfoProvider = std::string (*)();
+inline std::atomic<InfoProvider> Extra_Info_Provider = nullptr;
+std::string Extra_Info_Text();
+
+} // namespace processsysinfo

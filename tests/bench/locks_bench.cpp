@@ -1,0 +1,116 @@
+// What a trace line that is off, a lock and a queue cost, and what handing work to another thread takes.
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <mutex>
+#include <vector>
+
+#include "platform/thread.h"
+#include "process/debuginfo.h"
+#include "process/semqueue.h"
+
+using Clock = std::chrono::steady_clock;
+using platform::Thread;
+
+namespace {
+
+double nanoseconds_each(int count, auto&& call) {
+    const auto start = Clock::now();
+    for (int i = 0; i < count; ++i) call();
+    return std::chrono::duration<double, std::nano>(Clock::now() - start).count() / count;
+}
+
+void is_on(int thread_count) {
+    const std::int32_t category = debuginfo::Register("BENCH");
+    std::vector<double> times(static_cast<std::size_t>(thread_count));
+    std::vector<Thread> threads;
+    for (double& time : times) {
+        threads.emplace_back("tracer", 0, [&] {
+            int lines = 0;
+            time = nanoseconds_each(100'000'000, [&] {
+                if (debuginfo::Is_On(category)) ++lines;
+                asm volatile("" : : "r"(lines) : "memory");
+            });
+        });
+    }
+    for (Thread& thread : threads) thread.join();
+    double sum = 0;
+    for (const double time : times) sum += time;
+    std::printf("Is_On, %d threads: %.2f ns\n", thread_count, sum / thread_count);
+}
+
+void enter_and_leave() {
+    constexpr int count = 50'000'000;
+    std::recursive_mutex bare;
+    synchro::TCRITICALSECTION lock(synchro::LockPlace::none);
+    const double bare_time = nanoseconds_each(count, [&] { const std::lock_guard guard(bare); });
+    const double time = nanoseconds_each(count, [&] { const synchro::Guard guard(lock); });
+    std::printf("Enter and Leave: %.1f ns, std::recursive_mutex: %.1f ns\n", time, bare_time);
+}
+
+void through_a_queue() {
+    constexpr int count = 5'000'000;
+    semqueue::TSEMQUEUE<int> queue;
+    Thread producer("producer", 0, [&] {
+        for (int i = 0; i < count; ++i) {
+            auto element = std::make_unique<int>(i);
+            if (!queue.Put(element)) return;
+        }
+    });
+    int taken = 0;
+    const auto start = Clock::now();
+    while (taken < count) {
+        if (queue.Get(-1)) ++taken;
+    }
+    const double seconds = std::chrono::duration<double>(Clock::now() - start).count();
+    producer.join();
+    std::printf("Put and Get between two threads: %.1f million elements a second\n", count / seconds / 1e6);
+}
+
+// The way of a request through five threads and back to the first, when these have just had work and when they sleep.
+void round_trip(bool asleep) {
+    constexpr std::size_t stations = 5, count = 500;
+    std::vector<semqueue::TSEMQUEUE<int>> queues(stations + 1);
+    std::vector<Thread> threads;
+    for (std::size_t i = 0; i < stations; ++i) {
+        threads.emplace_back("station", 0, [&, i] {
+            while (queues[i].Id() != 0) {
+                auto element = queues[i].Get(-1);
+                if (element && !queues[i + 1].Put(element)) return;
+            }
+        });
+    }
+    const auto send = [&](int elements) {
+        for (int i = 0; i < elements; ++i) {
+            auto element = std::make_unique<int>();
+            static_cast<void>(queues.front().Put(element));
+        }
+        while (elements > 0) elements -= queues.back().Get(-1) ? 1 : 0;
+    };
+    std::vector<double> times;
+    while (times.size() < count) {
+        if (asleep) {
+            for (const auto until = Clock::now() + std::chrono::microseconds(200); Clock::now() < until;) {
+            }
+        } else {
+            send(2000);
+        }
+        times.push_back(nanoseconds_each(1, [&] { send(1); }) / 1000);
+    }
+    for (auto& queue : queues) static_cast<void>(queue.Close());
+    for (Thread& thread : threads) thread.join();
+    std::ranges::nth_element(times, times.begin() + count / 2);
+    std::printf("%zu hand-overs in a row, threads %s: %.1f us (median)\n", queues.size(), asleep ? "asleep" : "awake",
+                times[count / 2]);
+}
+
+} // namespace
+
+int main() {
+    is_on(1);
+    is_on(8);
+    enter_and_leave();
+    through_a_queue();
+    round_trip(false);
+    round_trip(true);
+}

@@ -1,0 +1,17 @@
+// The stream below a filter: remembers what it is given.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "foundation/streams/output_stream.h"
+
+struct Recorder : t3outputstream::CT3OUTPUTSTREAM {
+    std::vector<std::uint8_t> bytes;
+    int flushes = 0;
+    int closes = 0;
+
+    void Write(std::span<const std::uint8_t> data) override { bytes.insert(bytes.end(), data.begin(), data.end()); }
+    void Flush() override { ++flushes; }
+    void Close() override { ++closes; }
+};

@@ -1,0 +1,124 @@
+// Checks the forms of message classes: with every field filled, and the default form against a table.
+//
+//     TEST(MDb, Forms) {
+//         messages_test::expect_travels<m::db::CDB_READMSG>();
+//         m::CDISCONNECT refused;          // each variant: the value before the header is set by hand
+//         refused.kind = 3;
+//         messages_test::expect_travels(refused);
+//     }
+//
+// The filler gives each number, text and value another content and each list two elements. What stands before the header and is no
+// count stays as the caller has set it. An adapter with a form of its own needs an overload of `fill` beside it in the test.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <string>
+#include <type_traits>
+
+#include "foundation/containers/controlledblob.h"
+#include "messages/core/class_registry.h"
+#include "messages/core/id_text.h"
+#include "messages/core/list.h"
+#include "tests/foundation/byte_stream.h"
+#include "values/global/value.h"
+
+namespace messages_test {
+
+struct Filler {
+    // Field lists see it as a reader: a branch that makes what it reads does so here, too.
+    static constexpr bool reading = true;
+    int& next;
+
+    template <class... T>
+    void operator()(T&&... fields) {
+        (fill(*this, fields), ...);
+    }
+};
+
+template <root_stream::Number T>
+void fill(Filler& filler, T& field) {
+    if constexpr (std::is_same_v<T, bool>) field = true;
+    else field = static_cast<T>(++filler.next);
+}
+inline void fill(Filler& filler, std::string& field) { field = "text " + std::to_string(++filler.next); }
+template <std::int32_t N>
+void fill(Filler& filler, krvu::sbutf8::Bounded<N>& field) {
+    field = krvu::sbutf8::Bounded<N>(std::to_string(++filler.next));
+}
+inline void fill(Filler& filler, messages::IdText& field) { field = messages::IdText(std::to_string(++filler.next)); }
+inline void fill(Filler& filler, controlledblob::CBLOB& field) {
+    field.Data = {1, 2, static_cast<std::uint8_t>(++filler.next)};
+}
+inline void fill(Filler& filler, global::TVALUESTATUS& field) { field.word = static_cast<std::uint16_t>(++filler.next & 0x7FF); }
+inline void fill(Filler& filler, global::TUNIVAL& field) {
+    field = global::TUNIVAL(global::TUNIVALKIND::INT, ++filler.next);
+    field.time = ++filler.next;
+}
+template <class T, std::size_t N>
+void fill(Filler& filler, std::array<T, N>& field) {
+    for (T& element : field) filler(element);
+}
+template <class T>
+void fill(Filler& filler, messages::List<T>& field) {
+    field.resize(2);
+    for (T& element : field) filler(element);
+}
+template <class T, class Row, class Member>
+void fill_column(Filler& filler, messages::List<T>& list, Member Row::* part) {
+    list.resize(2);
+    for (T& row : list) filler(row.*part);
+}
+template <class Column>
+    requires requires(Column& column) { column.list[0].*column.part; }
+void fill(Filler& filler, Column& column) {
+    fill_column(filler, column.list, column.part);
+}
+inline void fill(Filler& filler, messages::SizedText& field) {
+    static_cast<std::string&>(field) = "sized " + std::to_string(++filler.next);
+}
+inline void fill(Filler& filler, messages::SizedBytes& field) { field.assign(5, static_cast<std::uint8_t>(++filler.next)); }
+template <class T>
+    requires(root_stream::HasFields<T> && !root_stream::HasOwnForm<T>)
+void fill(Filler& filler, T& record) {
+    record.fields(filler);
+}
+
+// Fills the message, writes it with its class, reads it, and compares the message, its copy and the bytes written again. The class
+// must be registered.
+template <class T>
+void expect_travels(T message = {}) {
+    int next = 0;
+    Filler filler{next};
+    message.fields(filler);
+    ByteStream first, second;
+    messages::write_with_class(first, message);
+    SCOPED_TRACE(messages::External_Name(message));
+    const auto read = messages::read_with_class<m::CMESSAGE>(first);
+    EXPECT_TRUE(first.at_end());
+    EXPECT_TRUE(messages::equal(*read, message));
+    EXPECT_FALSE(messages::equal(*read, T()));
+    messages::write_with_class(second, *messages::copy(*read));
+    EXPECT_EQ(second.bytes, first.bytes);
+}
+
+template <class First, class Second, class... More>
+void expect_travels() {
+    expect_travels<First>();
+    expect_travels<Second, More...>();
+}
+
+// Compares the default form of every class whose name begins with `prefix` and a "." (and no further one) with the table, a text
+// file beside the test. The table is made from the formats' descriptions, apart from the code. Its lines:
+//
+//     M.D.CDB_TABLEMSG 3275 22=0a 419*64=30      name, size, and the bytes that are not zero: offset, count, value
+//
+// Blank lines and lines that begin with "#" are comments. Also compares the totals: classes, bytes, and the sum of all bytes.
+struct Totals {
+    std::size_t classes, bytes, sum;
+    bool operator==(const Totals&) const = default;
+};
+void expect_default_forms(const std::string& prefix, const std::string& table, Totals totals);
+
+} // namespace messages_test

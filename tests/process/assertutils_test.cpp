@@ -1,0 +1,69 @@
+#include "process/assertutils.h"
+
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+#include "process/debuginfo.h"
+#include "tests/platform/source_line.h"
+#include "values/cono_lines.h"
+
+namespace {
+
+std::string written;
+
+void keep_line(std::string_view text, cono::Line_Kind kind, bool, bool, const cono::LineOptions&) noexcept {
+    EXPECT_EQ(kind, cono::Line_Kind::W);
+    written = text;
+}
+
+std::string place(int line) { return "assertutils_test.cpp:" + std::to_string(line); }
+
+} // namespace
+
+TEST(Assertions, AreWrittenWhenForcedOrSwitchedOn) {
+    assertutils::Initialize();
+    cono::set_line_writer(&keep_line);
+    assertutils::Report("no owner", false);
+    EXPECT_EQ(written, "");
+
+    assertutils::Report("no owner", true);
+    const int line = __LINE__ - 1;
+    const std::string lead = "ASSERTION FAILED: \"no owner\" ";
+    ASSERT_TRUE(written.starts_with(lead + " 0x")) << written;
+    EXPECT_NE(source_line(written).find(place(line)), std::string::npos) << written;
+
+    debuginfo::Set_By_Pattern("DBG.SHOW.ASSERTIONS*", true, true);
+    assertutils::Report_Wide(U"ž", false);
+    EXPECT_TRUE(written.starts_with("ASSERTION FAILED: \"ž\" 0x")) << written;
+    EXPECT_NE(written.find(place(__LINE__ - 2)), std::string::npos) << written;
+    EXPECT_EQ(assertutils::Traceback_Image(500), "");
+    debuginfo::Set_By_Pattern("DBG.SHOW.ASSERTIONS*", false, true);
+}
+
+TEST(Occurrence, KnowsTheRaisingLineOfEveryException) {
+    using Raise = void (*)();
+    struct Case {
+        Raise raise;
+        std::string name;
+        int line;
+    };
+    const Case cases[] = {
+        {[] { throw errors::PROGRAM_ERROR("why"); }, "PROGRAM_ERROR", __LINE__},
+        {[] { throw std::runtime_error("why"); }, "std::runtime_error", __LINE__},
+        {[] { throw 1; }, "int", __LINE__},
+    };
+    for (const Case& test : cases) {
+        try {
+            test.raise();
+        } catch (...) {
+            const assertutils::Occurrence raised = assertutils::occurrence();
+            EXPECT_EQ(raised.name, test.name);
+            EXPECT_NE(assertutils::symbolic_image(raised.chain).find(place(test.line)), std::string::npos) << test.name;
+            const std::string message = test.name == "int" ? "" : "why";
+            EXPECT_EQ(assertutils::Exception_Report(std::current_exception(), ""),
+                      "Exception: " + test.name + "\nMessage: " + message +
+                          "\nCustom message: \nTraceback:" + assertutils::addresses_image(raised.chain));
+        }
+    }
+}

@@ -1,0 +1,146 @@
+#include "values/global/value.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+#include <thread>
+
+#include "tests/foundation/byte_stream.h"
+
+using namespace global;
+using root_stream::get;
+
+namespace {
+
+constexpr double not_a_number = std::numeric_limits<double>::quiet_NaN();
+
+// A record whose elements are the hard cases: a text, an array element, and one of a kind that nobody knows.
+TUNIVAL strange_record() {
+    RecordPayload record;
+    TUNIVALELEM text(TUNIVALKIND::TXT, std::string("\xC3\xA9"));
+    text.status = TVALUESTATUS(0xFFFF);
+    record.elements.Append(text);
+    record.elements.Append(TUNIVALELEM(TUNIVALKIND::ARR));
+    record.elements.Append(TUNIVALELEM(static_cast<TUNIVALKIND>(200)));
+    record.word = 7;
+    record.columns = 3;
+    return TUNIVAL(TUNIVALKIND::REC, record);
+}
+
+TEST(Value, Defaults) {
+    EXPECT_EQ(TUNIVAL().kind(), TUNIVALKIND::NAN_);
+    EXPECT_FALSE(TUNIVAL().status.has(TSTATUSBIT::VALID));
+    EXPECT_EQ(TUNIVAL(TUNIVALKIND::BO).code(), 0);
+    for (const TUNIVALKIND kind : {TUNIVALKIND::ST, TUNIVALKIND::AL, TUNIVALKIND::PR, TUNIVALKIND::QX}) {
+        EXPECT_EQ(TUNIVAL(kind).code(), 1);
+    }
+    EXPECT_THROW(TUNIVAL(static_cast<TUNIVALKIND>(13)), errors::RANGE_ERROR);
+    EXPECT_THROW(TUNIVAL(TUNIVALKIND::INT, 1.0), errors::RANGE_ERROR);
+    EXPECT_THROW(TUNIVAL(TUNIVALKIND::INT).text(), errors::RANGE_ERROR);
+}
+
+TEST(Value, EqualityIsToTheBit) {
+    TUNIVAL left(TUNIVALKIND::INT), right(TUNIVALKIND::INT);
+    left.status = TVALUESTATUS(0xF801);
+    right.status = TSTATUSBIT::VALID;
+    EXPECT_EQ(left, right);
+    right.time = 0.0001;
+    EXPECT_NE(left, right);
+    left.time = right.time = not_a_number;
+    EXPECT_NE(left, right);
+    EXPECT_NE(TUNIVAL(TUNIVALKIND::RE, not_a_number), TUNIVAL(TUNIVALKIND::RE, not_a_number));
+
+    const TUNIVAL record = strange_record();
+    TUNIVAL other = strange_record();
+    EXPECT_EQ(record, other);
+    other.record().columns = 1;
+    EXPECT_NE(record, other);
+}
+
+TEST(Value, AChangeOfASharedBlockIsSeenByItsHolderAlone) {
+    TARR first;
+    first.Set_Length(3);
+    TARR second = first;
+    second.Set_Element(2, TUNIVALELEM(TUNIVALKIND::TXT));
+    EXPECT_EQ(first.Constant_Element(2).kind(), TUNIVALKIND::NAN_);
+    EXPECT_EQ(second.Constant_Element(2).kind(), TUNIVALKIND::TXT);
+    second.Insert(4, second);
+    EXPECT_EQ(second.Length(), 6);
+    EXPECT_EQ(second.Constant_Element(5).kind(), TUNIVALKIND::TXT);
+    second.Replace(2, 6, second, 1); // overlapping, upwards
+    EXPECT_EQ(second.Constant_Element(3).kind(), TUNIVALKIND::TXT);
+    EXPECT_EQ(second.Constant_Element(6).kind(), TUNIVALKIND::TXT);
+    second.Resize(2);
+    EXPECT_EQ(second.Length(), 2);
+    EXPECT_THROW(second.Constant_Element(3), errors::RANGE_ERROR);
+    EXPECT_THROW(second.Replace(1, 2, first, std::numeric_limits<std::int32_t>::max()), errors::RANGE_ERROR);
+    EXPECT_EQ(first.Length(), 3);
+}
+
+// Two threads start with the same block and nobody else has it: the first change of one works on a copy, that of the other,
+// when it comes late enough, in place.
+TEST(Value, ThreadsThatShareABlockSeeOnlyTheirOwnChanges) {
+    const std::string text(40, 'x');
+    const auto work = [&text](TUNIVAL value, std::int32_t mark) {
+        EXPECT_EQ(value.array().Constant_Element(2).payload(), PlainPayload(text));
+        value.array().Set_Element(2, TUNIVALELEM(TUNIVALKIND::INT, mark));
+        const TUNIVAL copy = value;
+        value.array().Set_Element(1, TUNIVALELEM(TUNIVALKIND::INT, mark));
+        EXPECT_EQ(copy.array().Constant_Element(1).kind(), TUNIVALKIND::NAN_);
+        EXPECT_EQ(value.array().Constant_Element(2).payload(), PlainPayload(mark));
+    };
+    for (int round = 0; round < 100; ++round) {
+        TUNIVAL value(TUNIVALKIND::ARR);
+        value.array().Set_Length(2);
+        value.array().Set_Element(2, TUNIVALELEM(TUNIVALKIND::TXT, text));
+        std::jthread other(work, value, 1000);
+        work(std::move(value), 2000);
+    }
+}
+
+TEST(ValueStream, ExactBytes) {
+    TUNIVAL integer(TUNIVALKIND::INT, 5);
+    integer.status = TSTATUSBIT::VALID;
+    std::vector<std::uint8_t> expected(40);
+    expected[0] = 2;
+    expected[1] = 1;
+    expected[36] = 5;
+    EXPECT_EQ(bytes_of(integer), expected);
+    EXPECT_EQ(bytes_of(TUNIVAL()), std::vector<std::uint8_t>(36));
+
+    std::vector<std::uint8_t> bytes = bytes_of(strange_record());
+    ASSERT_EQ(bytes.size(), 36u + 4 + (36 + 8 + 2) + 36 + 36 + 8);
+    EXPECT_EQ(bytes[41], 0xFF); // the status of the first element: sixteen bits, written as eleven
+    EXPECT_EQ(bytes[42], 0x07);
+    bytes[42] = 0xFF;
+    ByteStream stream(bytes);
+    const auto read = get<TUNIVAL>(stream);
+    EXPECT_TRUE(stream.at_end());
+    EXPECT_EQ(read, strange_record());
+    EXPECT_EQ(read.record().elements.Constant_Element(1).status.word, 0xFFFF);
+}
+
+TEST(ValueStream, HostileBytes) {
+    const std::vector<std::uint8_t> whole = bytes_of(strange_record());
+    TUNIVAL kept(TUNIVALKIND::INT, 5);
+    for (std::size_t length = 0; length < whole.size(); ++length) {
+        ByteStream cut(std::vector(whole.begin(), whole.begin() + static_cast<std::ptrdiff_t>(length)));
+        EXPECT_THROW(get(cut, kept), errors::END_ERROR) << length;
+    }
+    EXPECT_EQ(kept.integer(), 5);
+
+    ByteStream many(whole); // 2^31 - 1 elements are announced
+    many.bytes[36] = many.bytes[37] = many.bytes[38] = 0xFF;
+    many.bytes[39] = 0x7F;
+    EXPECT_THROW(get<TUNIVAL>(many), errors::Failure);
+
+    ByteStream negative(whole);
+    negative.bytes[39] = 0x80;
+    EXPECT_THROW(get<TUNIVAL>(negative), errors::RANGE_ERROR);
+    ByteStream unknown{13, 0, 0};
+    EXPECT_THROW(get<TUNIVAL>(unknown), errors::RANGE_ERROR);
+    EXPECT_EQ(unknown.position, 1u);
+}
+
+} // namespace

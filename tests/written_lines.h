@@ -1,0 +1,38 @@
+// Collects the lines that the program writes: "E text".
+#pragma once
+
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "values/cono_lines.h"
+
+class WrittenLines {
+public:
+    WrittenLines() {
+        take();
+        cono::set_line_writer(&keep);
+    }
+
+    // All since the last call.
+    static std::vector<std::string> take() {
+        const std::scoped_lock guard(lock());
+        return std::exchange(lines(), {});
+    }
+
+private:
+    static std::mutex& lock() {
+        static std::mutex mutex;
+        return mutex;
+    }
+    static std::vector<std::string>& lines() {
+        static std::vector<std::string> kept;
+        return kept;
+    }
+    static void keep(std::string_view text, cono::Line_Kind kind, bool, bool, const cono::LineOptions&) noexcept {
+        const std::scoped_lock guard(lock());
+        lines().push_back("IWEDP"[static_cast<int>(kind)] + (" " + std::string(text)));
+    }
+};
