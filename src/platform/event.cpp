@@ -3,11 +3,15 @@
 #include <cerrno>
 #include <climits>
 #include <ctime>
+#include <fstream>
+#include <string>
 
 #include <linux/futex.h>
-#include <sched.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+
+#include "platform/clock.h"
+#include "platform/process_figures.h"
 
 namespace platform {
 
@@ -19,23 +23,17 @@ constexpr std::chrono::microseconds look_time{20};
 
 using Deadline = std::optional<std::chrono::steady_clock::time_point>;
 
-int processors() {
-    static const int count = [] {
-        cpu_set_t allowed;
-        return sched_getaffinity(0, sizeof allowed, &allowed) == 0 ? CPU_COUNT(&allowed) : 1;
-    }();
-    return count;
+// The threads of the whole machine that run or could run: another process that waits for a processor loses by a look, too.
+int running_threads() {
+    std::ifstream file("/proc/loadavg"); // 0.20 0.18 0.12 1/80 11206
+    std::string average;
+    int running = 0;
+    for (int i = 0; i < 3; ++i) file >> average;
+    return file >> running ? running : INT_MAX;
 }
 
-// The threads that use events and do not sleep in one. Threads that never wait for an event mostly wait for something else.
-std::atomic<int> awake = 0;
-
-struct Waiter {
-    Waiter() { ++awake; }
-    ~Waiter() { --awake; }
-    bool had_work = true;
-};
-thread_local Waiter waiter;
+// Whether the thread's last wait brought it something.
+thread_local bool had_work = true;
 
 // Sleeps while the word has this value; False when the time is over. Events may come to lie in memory that processes share, so
 // the system is not told that the word is private.
@@ -54,7 +52,16 @@ bool futex_wait(const std::atomic<std::uint32_t>& word, std::uint32_t value, con
 } // namespace
 
 bool may_look() {
-    return awake.load(std::memory_order_relaxed) < processors();
+    // Reading the figure takes some microseconds, so one thread does it for all, every 10 ms while somebody asks.
+    constexpr std::int64_t interval = 10'000'000;
+    static std::atomic<std::int64_t> next_reading = 0;
+    static std::atomic<bool> processor_free = false;
+    const std::int64_t now = steady_clock();
+    std::int64_t due = next_reading.load(std::memory_order_relaxed);
+    if (now >= due && next_reading.compare_exchange_strong(due, now + interval)) {
+        processor_free = running_threads() < usable_processors();
+    }
+    return processor_free.load(std::memory_order_relaxed);
 }
 
 Event::Event(EventState initial, EventReset reset) : word_(initial == EventState::SIGNALLED ? signalled : 0), reset_(reset) {}
@@ -67,18 +74,16 @@ void Event::set() {
     syscall(SYS_futex, &word_, FUTEX_WAKE, woken);
 }
 
-void Event::reset() {
-    word_.fetch_and(~signalled, std::memory_order_acq_rel);
-}
+void Event::reset() { word_.fetch_and(~signalled, std::memory_order_acq_rel); }
 
 WaitResult Event::wait(std::optional<std::chrono::milliseconds> timeout) {
     bool taken = take();
     if (!taken && timeout != std::chrono::milliseconds(0)) {
         Deadline deadline;
         if (timeout) deadline = std::chrono::steady_clock::now() + *timeout;
-        taken = (waiter.had_work && look()) || sleep(deadline);
+        taken = (had_work && look()) || sleep(deadline);
     }
-    waiter.had_work = taken;
+    had_work = taken;
     return taken ? WaitResult::SIGNALLED : WaitResult::TIMED_OUT;
 }
 
@@ -100,7 +105,6 @@ bool Event::look() {
 }
 
 bool Event::sleep(const Deadline& deadline) {
-    --awake;
     word_.fetch_add(one_sleeper, std::memory_order_acq_rel);
     bool taken = take();
     for (bool in_time = true; !taken && in_time; taken = take()) {
@@ -108,7 +112,6 @@ bool Event::sleep(const Deadline& deadline) {
         if ((word & signalled) == 0) in_time = futex_wait(word_, word, deadline);
     }
     word_.fetch_sub(one_sleeper, std::memory_order_acq_rel);
-    ++awake;
     return taken;
 }
 

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <mutex>
 #include <source_location>
 
 namespace platform {
@@ -50,5 +51,27 @@ void left(LockPlace place, const void* lock) noexcept;
 #endif
 
 } // namespace lock_order
+
+// A re-entrant lock with its place, for `std::lock_guard`. The report names the line that made the lock.
+class OrderedMutex {
+public:
+    OrderedMutex() = default;
+    explicit OrderedMutex(LockPlace place, const std::source_location& where = std::source_location::current())
+        : place_(place), where_(where) {}
+
+    void lock() {
+        lock_order::entering(place_, this, where_);
+        mutex_.lock();
+    }
+    void unlock() {
+        lock_order::left(place_, this);
+        mutex_.unlock();
+    }
+
+private:
+    std::recursive_mutex mutex_;
+    LockPlace place_ = LockPlace::none;
+    std::source_location where_;
+};
 
 } // namespace platform

@@ -21,8 +21,22 @@ void set_terminal_title(int descriptor, std::string_view title) {
         }
     }
     sequence += '\a';
-    // In one call, so that no other thread's output comes between. A failure costs a title.
-    [[maybe_unused]] const auto written = write(descriptor, sequence.data(), sequence.size());
+    write_output(descriptor, sequence);
+}
+
+void write_output(int descriptor, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t written = TEMP_FAILURE_RETRY(write(descriptor, bytes.data(), bytes.size()));
+        if (written <= 0) return;
+        bytes.remove_prefix(static_cast<std::size_t>(written));
+    }
+}
+
+std::string read_input(int descriptor, std::size_t count) {
+    std::string bytes(count, '\0');
+    const ssize_t got = TEMP_FAILURE_RETRY(read(descriptor, bytes.data(), count));
+    bytes.resize(got > 0 ? static_cast<std::size_t>(got) : 0);
+    return bytes;
 }
 
 } // namespace platform

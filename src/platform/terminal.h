@@ -1,15 +1,24 @@
-// The terminal that the process writes to.
+// The terminal, files or pipes that the process reads its input from and writes its output to.
 #pragma once
 
+#include <cstddef>
+#include <string>
 #include <string_view>
 
 namespace platform {
 
+inline constexpr int standard_input = 0;
 inline constexpr int standard_output = 1;
 
 bool is_terminal(int descriptor);
 
 // Shows a title on the terminal's window, without the control characters in it.
 void set_terminal_title(int descriptor, std::string_view title);
+
+// All bytes, in one system call when the other side takes them so. What cannot be written is lost.
+void write_output(int descriptor, std::string_view bytes);
+
+// What one read gives, at most `count` bytes; nothing at the end of the input and when it cannot be read.
+std::string read_input(int descriptor, std::size_t count);
 
 } // namespace platform

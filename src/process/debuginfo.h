@@ -57,7 +57,7 @@ TCATEGORYDESCR_ARR List_Registered();
 // `Is_On` stands before every trace line of every thread, so the states of the first categories can be read without the lock.
 namespace detail {
 enum class State : std::uint8_t { FREE, OFF, ON };
-inline constexpr std::size_t open_states = 4096;
+inline constexpr std::size_t open_states = 1024;
 extern std::array<std::atomic<State>, open_states> states;
 bool is_on_locked(std::int32_t index);
 } // namespace detail

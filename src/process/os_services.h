@@ -88,7 +88,7 @@ double Get_Disk_Free_Space(std::string_view directory); // KiB that this account
 
 // Replaces every "%NAME%" by the value that the function gives for the name. A "%" without its partner ends the text.
 std::string expand_references(std::string_view text, const std::function<std::string(const std::string& name)>& value_of);
-// The same with environment variables; unknown ones are empty.
+// The same with the variables that OS_SERVICES_ENV reads, and its failures; unknown ones are empty.
 std::string Expand_Path(std::string_view path);
 // Up to the last separator, which stays; ".\" when there is none.
 std::string Dir_Name(std::string_view path);

@@ -1,5 +1,4 @@
 // The operations of OS_SERVICES on directories and on the texts of paths.
-#include <cstdlib>
 #include <filesystem>
 #include <system_error>
 
@@ -7,6 +6,7 @@
 #include "platform/path.h"
 #include "process/filenameutils.h"
 #include "process/os_services.h"
+#include "process/os_services_env.h"
 
 namespace os_services {
 
@@ -147,12 +147,7 @@ std::string expand_references(std::string_view text, const std::function<std::st
     }
 }
 
-std::string Expand_Path(std::string_view path) {
-    return expand_references(path, [](const std::string& name) {
-        const char* value = std::getenv(name.c_str());
-        return std::string(value ? value : "");
-    });
-}
+std::string Expand_Path(std::string_view path) { return expand_references(path, os_services_env::Get); }
 
 std::string Dir_Name(std::string_view path) {
     const auto separator = path.find_last_of("\\/");

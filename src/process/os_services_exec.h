@@ -15,8 +15,8 @@ namespace os_services_exec {
 
 struct TEXECUTE_PARAMETERS {
     std::string Command_Line;
-    bool Wait = false;        // for the program's end
-    bool New_Console = false; // runs away from this process's terminal; what it writes there is dropped
+    bool Wait = false;          // for the program's end
+    bool New_Console = false;   // runs away from this process's terminal; what it writes there is dropped
     std::string Directory = {}; // empty: the current one
     bool Return_Process_Id = false;
     bool Hidden = false;

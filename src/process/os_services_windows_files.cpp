@@ -89,7 +89,9 @@ double To_Variant_Time(TTIME time) {
     return static_cast<double>((date - variant_start).count()) + static_cast<double>(time_of_day.count()) / ms_of_day;
 }
 
-TFILE_HANDLE Open_File_Read_Write(std::string_view name) { return open_claimed(name, platform::FileAccess::READ_WRITE_OR_CREATE); }
+TFILE_HANDLE Open_File_Read_Write(std::string_view name) {
+    return open_claimed(name, platform::FileAccess::READ_WRITE_OR_CREATE);
+}
 TFILE_HANDLE Open_File_For_Write(std::string_view name) { return open_claimed(name, platform::FileAccess::WRITE); }
 TFILE_HANDLE Open_File_For_Read(std::string_view name) { return open_claimed(name, platform::FileAccess::READ); }
 

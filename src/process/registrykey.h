@@ -7,7 +7,7 @@
 // root, or with too few names, raises INVLID_REGISTRY_PATH; nothing else here raises.
 //
 // The settings live in one file (see `platform/settings_store.h`), so the 32-bit and the 64-bit view of them are the same. Any
-// thread may use all of this. Results called codes are 0 or the system's error code.
+// thread may use all of this.
 #pragma once
 
 #include <atomic>
@@ -33,7 +33,7 @@ std::uint32_t Read_DWORD(std::string_view path, std::uint32_t default_value, boo
 bool Read_Boolean(std::string_view path, bool default_value, bool write_default = false);
 std::optional<std::vector<std::uint8_t>> Read_Binary(std::string_view path);
 
-// Missing keys are created. The codes are those of `platform::SettingsText`.
+// Changes answer 0, or the system's error code when nothing has changed. Missing keys are created.
 void Write_String(std::string_view path, std::string_view value);
 std::int32_t Write_String_Result(std::string_view path, std::string_view value);
 std::int32_t Write_DWORD(std::string_view path, std::uint32_t value);

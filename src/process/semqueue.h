@@ -2,7 +2,9 @@
 //
 //     semqueue::TSEMQUEUE<TMSGQUEUEEL> queue;
 //     if (!queue.Put(request)) refuse(*request);          // any thread
-//     while (auto request = queue.Get(1000)) execute(*request);
+//     while (queue.Id() != 0) {
+//         if (auto request = queue.Get(1000)) execute(*request);
+//     }
 //
 // Elements belong to the queue from `Put` to `Get`. They wait in priority levels, first come, first served; level 1 is served
 // first. Any number of threads may put and take at once.
@@ -53,6 +55,7 @@ public:
     std::vector<Pointer> Close() {
         const synchro::Guard guard(lock_);
         std::vector<Pointer> rest;
+        rest.reserve(static_cast<std::size_t>(count_));
         while (count_ > 0) rest.push_back(take());
         id_ = 0;
         synchro::Set_Event(event_);

@@ -1,10 +1,12 @@
 // What a trace line that is off, a lock and a queue cost, and what handing work to another thread takes.
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <mutex>
 #include <vector>
 
+#include "platform/process_figures.h"
 #include "platform/thread.h"
 #include "process/debuginfo.h"
 #include "process/semqueue.h"
@@ -20,23 +22,24 @@ double nanoseconds_each(int count, auto&& call) {
     return std::chrono::duration<double, std::nano>(Clock::now() - start).count() / count;
 }
 
+// In processor time, so that other programs on the machine do not count.
 void is_on(int thread_count) {
+    constexpr int count = 100'000'000;
     const std::int32_t category = debuginfo::Register("BENCH");
-    std::vector<double> times(static_cast<std::size_t>(thread_count));
+    std::atomic<std::int64_t> microseconds = 0;
     std::vector<Thread> threads;
-    for (double& time : times) {
+    for (int i = 0; i < thread_count; ++i) {
         threads.emplace_back("tracer", 0, [&] {
             int lines = 0;
-            time = nanoseconds_each(100'000'000, [&] {
+            for (int n = 0; n < count; ++n) {
                 if (debuginfo::Is_On(category)) ++lines;
-                asm volatile("" : : "r"(lines) : "memory");
-            });
+                asm volatile("" : : "r"(lines) : "memory"); // ask again each time
+            }
+            microseconds += platform::thread_cpu_times().user;
         });
     }
     for (Thread& thread : threads) thread.join();
-    double sum = 0;
-    for (const double time : times) sum += time;
-    std::printf("Is_On, %d threads: %.2f ns\n", thread_count, sum / thread_count);
+    std::printf("Is_On, %d threads: %.2f ns\n", thread_count, 1e3 * static_cast<double>(microseconds) / count / thread_count);
 }
 
 void enter_and_leave() {

@@ -2,18 +2,26 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <sstream>
 #include <stdexcept>
 #include <vector>
 
 #include "foundation/errors.h"
 #include "platform/thread.h"
 #include "process/rti.h"
+#include "values/cono_lines.h"
 
 namespace {
 
+std::vector<std::string> written;
+
+void keep_line(std::string_view text, cono::Line_Kind, bool, bool, const cono::LineOptions&) noexcept {
+    written.emplace_back(text);
+}
+
 std::string ask(std::string_view command) {
     static const rti::executive::Registration object = [] {
+        cono::set_line_writer(&keep_line);
         exceptmgmt::Install();
         const rti::executive::TRTIPDESCR known = rti::executive::List_Registered().back();
         EXPECT_EQ(known.name, "RTI::ExceptionCount");
@@ -48,13 +56,17 @@ TEST(ExceptionCount, AnswersCommands) {
     EXPECT_EQ(ask("show"), "Exception count = 0\n");
     for (const char* unknown : {"Show", "show ", ""}) EXPECT_TRUE(ask(unknown).starts_with("USAGE:\n  show\n")) << unknown;
     EXPECT_THROW(std::string().at(1), std::out_of_range);
+    written.clear();
     EXPECT_EQ(ask("show"), "Exception count = 1\n");
+    EXPECT_EQ(written, (std::vector<std::string>{"RTI::ExceptionCount::Request:", "show",
+                                                 "RTI::ExceptionCount::Response:", "Exception count = 1\n"}));
 }
 
 TEST(ExceptionCount, KeepsTheLastTwentyWhileItTraces) {
     ask("starttrace");
     for (int number = 1; number <= 24; ++number) raise_and_handle(errors::RANGE_ERROR("number " + std::to_string(number)));
-    const std::string long_message = "x" + std::string(2000, 'y').replace(980, 2, "ž").replace(995, 2, "ž");
+    // Both the message and the whole text are cut inside a character.
+    const std::string long_message = std::string(2000, 'y').replace(979, 2, "ž").replace(999, 2, "ž");
     raise_and_handle(std::runtime_error(long_message));
     ask("stoptrace");
     raise_and_handle(errors::RANGE_ERROR("later"));
@@ -64,8 +76,8 @@ TEST(ExceptionCount, KeepsTheLastTwentyWhileItTraces) {
     constexpr std::size_t lead = std::string_view("EX: 2026-12-31 23:59:59.999").size();
     EXPECT_TRUE(lines[0].substr(lead).starts_with("RANGE_ERROR: number 6 0x")) << lines[0];
     EXPECT_TRUE(lines[18].substr(lead).starts_with("RANGE_ERROR: number 24 0x")) << lines[18];
-    EXPECT_TRUE(lines[19].substr(lead).starts_with("std::runtime_error: xyyy")) << lines[19];
-    EXPECT_EQ(lines[19].size(), lead + 1000);
+    EXPECT_TRUE(lines[19].substr(lead).starts_with("std::runtime_error: yyyy")) << lines[19];
+    EXPECT_EQ(lines[19].size(), lead + 999);
 }
 
 TEST(ExceptionCount, LosesNoneOfManyThreads) {

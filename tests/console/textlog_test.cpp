@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <regex>
 #include <vector>
 
 #include "platform/thread.h"
@@ -21,6 +20,13 @@ protected:
 
     std::string file(const std::string& name) const { return directory_ / ("app/trace/" + name); }
     std::string content(const std::string& name) const { return content_of(file(name)); }
+    // With "#" for every digit.
+    std::string picture(const std::string& name) const {
+        std::string text = content(name);
+        std::ranges::replace_if(
+            text, [](char c) { return c >= '0' && c <= '9'; }, '#');
+        return text;
+    }
 
     TemporaryDirectory directory_;
     TestSettings settings_;
@@ -40,10 +46,9 @@ TEST_F(TextLog, WritesStampedLinesToItsTwoFiles) {
     textlog::Close(log_);
     textlog::Put_Line(log_, "closed", false, false);
 
-    const std::string time = "\\d\\d:\\d\\d:\\d\\d\\.\\d{3} \\d\\d\\.\\d\\d ";
-    const std::string with_year = "\\d\\d:\\d\\d:\\d\\d\\.\\d{3} \\d\\d\\.\\d\\d\\.2\\d{3} ";
-    EXPECT_TRUE(std::regex_match(content("my_db____x.log"), std::regex(time + "ž\r\n" + with_year + "both\r\n")));
-    EXPECT_TRUE(std::regex_match(content("my_db____x_ERR.log"), std::regex(time + "only error\r\n" + with_year + "both\r\n")));
+    const std::string time = "##:##:##.### ##.## ", with_year = "##:##:##.### ##.##.#### ";
+    EXPECT_EQ(picture("my_db____x.log"), time + "ž\r\n" + with_year + "both\r\n");
+    EXPECT_EQ(picture("my_db____x_ERR.log"), time + "only error\r\n" + with_year + "both\r\n");
     EXPECT_EQ(textlog::Error_Path(log_), directory_.path() + "\\app\\trace\\my_db____x_ERR.log");
 }
 
@@ -94,8 +99,7 @@ TEST_F(TextLog, KeepsEveryLineWhileItIsOpenedAgain) {
     for (int i = 0; i < 50; ++i) EXPECT_TRUE(textlog::Open(log_, 1 + i % 2, "app", "db"));
     for (auto& thread : threads) thread.join();
 
-    const std::string text = content("db.log");
-    const std::regex line("[\\d:.]{12} [\\d.]{5} line of \\d\r\n");
-    EXPECT_EQ(std::distance(std::sregex_iterator(text.begin(), text.end(), line), {}), writers * count);
-    EXPECT_EQ(std::ranges::count(text, '\n'), writers * count);
+    std::string expected;
+    for (int n = 0; n < writers * count; ++n) expected += "##:##:##.### ##.## line of #\r\n";
+    EXPECT_EQ(picture("db.log"), expected);
 }

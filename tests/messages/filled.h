@@ -65,6 +65,10 @@ void fill(Filler& filler, messages::List<T>& field) {
     field.resize(2);
     for (T& element : field) filler(element);
 }
+// A count inside a record follows from its list.
+template <class Count>
+    requires requires(Count& count) { count.natural; }
+void fill(Filler&, Count&) {}
 template <class T, class Row, class Member>
 void fill_column(Filler& filler, messages::List<T>& list, Member Row::* part) {
     list.resize(2);

@@ -35,6 +35,15 @@ TEST(LockOrderDeathTest, NamesBothPlacesOfAWrongEntry) {
         entering(LockPlace::databases, &other_databases, here());
     };
     EXPECT_DEATH(after_a_try(), "\"databases\" is entered .* while \"databases\" is held");
+    const auto with_guards = [] {
+        platform::OrderedMutex outer(LockPlace::refresh), inner(LockPlace::trigger);
+        const std::scoped_lock in_order(outer);
+        { const std::lock_guard guard(inner), again(outer); }
+        const std::lock_guard guard(inner);
+        platform::OrderedMutex between(LockPlace::transactions);
+        const std::lock_guard wrong(between);
+    };
+    EXPECT_DEATH(with_guards(), "\"transactions\" is entered at .*lock_order_test.cpp.* while \"trigger\" is held");
 }
 
 TEST(LockOrder, AllowsWhatCannotBlockTwoThreads) {

@@ -31,7 +31,7 @@ TEST(Assertions, AreWrittenWhenForcedOrSwitchedOn) {
     const int line = __LINE__ - 1;
     const std::string lead = "ASSERTION FAILED: \"no owner\" ";
     ASSERT_TRUE(written.starts_with(lead + " 0x")) << written;
-    EXPECT_NE(source_line(written).find(place(line)), std::string::npos) << written;
+    EXPECT_NE(source_lines(written).find(place(line)), std::string::npos) << written;
 
     debuginfo::Set_By_Pattern("DBG.SHOW.ASSERTIONS*", true, true);
     assertutils::Report_Wide(U"ž", false);

@@ -127,13 +127,13 @@ TEST(DebugCategories, AreNotLimited) {
     Categories categories;
     const std::size_t before = debuginfo::List_Registered().size();
     std::vector<std::int32_t> indices;
-    for (int i = 0; i < 4200; ++i) indices.push_back(categories.add("T7." + std::to_string(i)));
+    for (int i = 0; i < 1100; ++i) indices.push_back(categories.add("T7." + std::to_string(i)));
     std::ranges::sort(indices);
     EXPECT_EQ(std::ranges::adjacent_find(indices), indices.end());
-    EXPECT_GT(indices.back(), 4199);
+    EXPECT_GT(indices.back(), 1099);
     const auto all = debuginfo::List_Registered();
-    ASSERT_EQ(all.size(), before + 4200);
-    EXPECT_EQ(all.back().name, "T7.4199");
+    ASSERT_EQ(all.size(), before + 1100);
+    EXPECT_EQ(all.back().name, "T7.1099");
     debuginfo::Set(indices.back(), true, true);
     EXPECT_TRUE(debuginfo::Is_On(indices.back()));
     EXPECT_FALSE(debuginfo::Is_On(indices.front()));

@@ -64,13 +64,15 @@ TEST(Exec, GivesOutputAndExitCode) {
 }
 
 TEST(Exec, CapturesTenMegabytesFromEachOutput) {
-    std::string expected;
-    for (int i = 1; i <= 1'450'000; ++i) expected.append(std::to_string(i)).append("\n");
-    ASSERT_GT(expected.size(), 10'000'000u);
-    const Captured result = run("sh -c \"seq 1450000; seq 1450000 >&2; exit 3\"");
+    constexpr std::string_view line = "0123456789\n";
+    const std::string write = "yes 0123456789 | head -c 11000000";
+    const Captured result = run("sh -c \"" + write + "; " + write + " >&2; exit 3\"");
     EXPECT_EQ(result.code, 3);
-    EXPECT_TRUE(result.output == expected);
-    EXPECT_TRUE(result.errors == expected);
+    for (const std::string_view captured : {std::string_view(result.output), std::string_view(result.errors)}) {
+        ASSERT_EQ(captured.size(), 11'000'000u);
+        EXPECT_TRUE(captured.starts_with(line));
+        EXPECT_TRUE(captured.substr(line.size()) == captured.substr(0, captured.size() - line.size())); // line after line
+    }
 }
 
 TEST(Exec, DoesNotWaitForWhatTheProgramLeavesBehind) {

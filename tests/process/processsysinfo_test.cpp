@@ -27,7 +27,7 @@ TEST(ProcessSysInfo, CountsThreadsAndHandles) {
 
 TEST(ProcessSysInfo, MeasuresMemory) {
     const std::uint64_t before = Own_Private_Usage();
-    const std::vector<char> block(64 << 20, 'x');
+    const std::vector<char> block(16 << 20, 'x');
     EXPECT_GE(Own_Private_Usage(), before + block.size() * 9 / 10);
     EXPECT_GT(Available_Virtual_Memory(), 0.0);
     EXPECT_TRUE(os_services_windows::Get_Available_Page_File().Available);

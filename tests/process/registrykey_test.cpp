@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "platform/process_figures.h"
+#include "platform/thread.h"
 #include "tests/test_settings.h"
 
 using namespace registrykey;
@@ -136,4 +137,21 @@ TEST(RegistryKey, NamesTheDirectories) {
     Set_Last_User_Auth_Method("own");
     EXPECT_EQ(Get_Last_User_Logon_Name() + Get_Last_User_Logon_Domain() + Get_Last_User_Auth_Method(), "evaplantown");
     EXPECT_TRUE(Key_Exists(user + "NordaV70"));
+}
+
+TEST(RegistryKey, ServesManyThreadsAtOnce) {
+    const TestSettings settings("[" + product + "NordaV55]\n");
+    std::vector<platform::Thread> threads;
+    for (std::uint32_t i = 0; i < 6; ++i) {
+        threads.emplace_back("settings", 0, [i] {
+            const std::string own = Base_Key() + "V" + std::to_string(i);
+            for (std::uint32_t n = 1; n <= 10; ++n) {
+                EXPECT_EQ(Write_DWORD(own, n), 0);
+                EXPECT_EQ(Read_DWORD(own, 0), n);
+                EXPECT_EQ(Read_DWORD(Base_Key() + "Shared", 3), 3U);
+            }
+        });
+    }
+    for (auto& thread : threads) thread.join();
+    EXPECT_EQ(Count_Entries(product + "NordaV55"), (EntryCounts{0, 7}));
 }

@@ -1,35 +1,26 @@
 #include "values/appdata.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <filesystem>
-#include <fstream>
+#include <string>
 #include <vector>
 
-#include "values/cono_lines.h"
+#include "tests/temporary_directory.h"
+#include "tests/written_lines.h"
 
 namespace {
-
-std::vector<std::string>& lines() {
-    static std::vector<std::string> written;
-    return written;
-}
 
 // What the reading of a document leaves in the settings and writes to the console.
 class AppData : public testing::Test {
 protected:
-    void SetUp() override {
-        cono::set_line_writer([](std::string_view text, cono::Line_Kind, bool, bool, const cono::LineOptions&) noexcept {
-            lines().emplace_back(text);
-        });
-    }
-
     appdata::TAPPDATA read(std::string_view document) {
-        lines().clear();
         appdata::Read_Application_Data(document);
+        lines = console.take();
         return appdata::Get_Application_Data();
     }
+
+    WrittenLines console;
+    std::vector<std::string> lines;
 };
 
 constexpr std::string_view complete =
@@ -44,16 +35,13 @@ TEST_F(AppData, ADocumentReplacesWhatItHas) {
     const appdata::TAPPDATA before = read("<a/>");
     EXPECT_EQ(before, appdata::TAPPDATA());
     const appdata::TAPPDATA data = read(complete);
-    EXPECT_TRUE(lines().empty());
+    EXPECT_TRUE(lines.empty());
     const appdata::TAPPDATA expected{true, 6, 30, 22, 15, false, true, 3600, 0, 255, -1, "<Ko\xC5\xA1ice>"};
     EXPECT_EQ(data, expected);
     EXPECT_EQ(read("<a><Other/></a>"), expected);
 
     // Not UTF-8, so it is Windows-1250.
-    EXPECT_EQ(read("<Support Address='Ko\x9A"
-                   "ice'/>")
-                  .Address,
-              "Ko\xC5\xA1ice");
+    EXPECT_EQ(read("<Support Address='Ko\x9Aice'/>").Address, "Ko\xC5\xA1ice");
     EXPECT_EQ(read("<Support/>").Address, "");
 }
 
@@ -63,11 +51,11 @@ TEST_F(AppData, AFaultKeepsEarlierSettings) {
                                "<Days><Start Hour='1 2' Min='1'/></Days>", "<Days><Start Hour='2147483648' Min='1'/></Days>",
                                "<Days><End StrongInequality='1'/></Days>"}) {
         EXPECT_EQ(read(broken), before) << broken;
-        ASSERT_EQ(lines().size(), 6u) << broken;
-        EXPECT_EQ(lines()[0], std::string(49, '-'));
-        EXPECT_EQ(lines()[1], "AppData: error reading XML data.");
-        EXPECT_EQ(lines()[2], "          Exception name = RANGE_ERROR");
-        EXPECT_EQ(lines()[5], lines()[0]);
+        ASSERT_EQ(lines.size(), 6u) << broken;
+        EXPECT_EQ(lines[0], "E " + std::string(49, '-'));
+        EXPECT_EQ(lines[1], "E AppData: error reading XML data.");
+        EXPECT_EQ(lines[2], "E           Exception name = RANGE_ERROR");
+        EXPECT_EQ(lines[5], lines[0]);
     }
 
     appdata::TAPPDATA expected = before;
@@ -78,13 +66,13 @@ TEST_F(AppData, AFaultKeepsEarlierSettings) {
 }
 
 TEST_F(AppData, NothingOutsideTheDocumentIsRead) {
-    const auto file = std::filesystem::temp_directory_path() / ("appdata_test_" + std::to_string(::getpid()));
-    std::ofstream(file) << "<Support Address='from a file'/>";
-    const std::string entity = "<!DOCTYPE a [<!ENTITY e SYSTEM '" + file.string() + "'>]>";
+    const TemporaryDirectory directory;
+    const std::string file = directory.file("entity", "<Support Address='from a file'/>");
+    const std::string entity = "<!DOCTYPE a [<!ENTITY e SYSTEM '" + file + "'>]>";
     const std::string address = read("<Support Address='known'/>").Address;
     EXPECT_EQ(read(entity + "<a>&e;</a>").Address, address);
     EXPECT_EQ(read(entity + "<Support Address='&e;'/>").Address, address);
-    EXPECT_EQ(lines().size(), 6u); // such an entity is not allowed in an attribute
+    EXPECT_EQ(lines.size(), 6u); // such an entity is not allowed in an attribute
 
     // Entities of entities would make a text of gigabytes.
     std::string growing = "<!DOCTYPE a [<!ENTITY e0 'eeeeeeeeee'>";
@@ -94,7 +82,6 @@ TEST_F(AppData, NothingOutsideTheDocumentIsRead) {
         growing += "'>";
     }
     EXPECT_EQ(read(growing + "]><Support Address='&e9;'/>").Address, address);
-    std::filesystem::remove(file);
 }
 
 } // namespace

@@ -11,12 +11,18 @@
 #include <utility>
 
 #include "foundation/containers/tree.h"
+#include "platform/lock_order.h"
 
 namespace table::tree {
 
 template <Keyed T> class TPROTECTEDTREE {
 public:
     using KeyArgument = table::KeyArgument<T>;
+
+    TPROTECTEDTREE() = default;
+    // For a table under whose lock other locks are taken.
+    explicit TPROTECTEDTREE(platform::LockPlace place, const std::source_location& where = std::source_location::current())
+        : lock_(place, where) {}
 
     // Stores the element; one with an equal key is overwritten.
     void Insert(T element) {
@@ -72,7 +78,7 @@ public:
     }
 
 private:
-    mutable std::recursive_mutex lock_;
+    mutable platform::OrderedMutex lock_;
     TTREE<T> tree_;
 };
 

@@ -52,6 +52,11 @@ void input(root_stream::ROOT_STREAM& stream, T& message) {
     message.fields(reader);
 }
 
+template <std::derived_from<m::CMESSAGE> T>
+std::unique_ptr<m::CMESSAGE> copy_of(const m::CMESSAGE& message) {
+    return std::make_unique<T>(static_cast<const T&>(message));
+}
+
 // The row of a class; `name` is a literal.
 template <std::derived_from<m::CMESSAGE> T>
 ClassEntry entry(std::string_view name) {
@@ -59,9 +64,7 @@ ClassEntry entry(std::string_view name) {
         name,
         &typeid(T),
         [] { return std::unique_ptr<m::CMESSAGE>(std::make_unique<T>()); },
-        [](const m::CMESSAGE& message) {
-            return std::unique_ptr<m::CMESSAGE>(std::make_unique<T>(static_cast<const T&>(message)));
-        },
+        copy_of<T>,
         [](const m::CMESSAGE& left, const m::CMESSAGE& right) {
             return static_cast<const T&>(left) == static_cast<const T&>(right);
         },
@@ -70,10 +73,10 @@ ClassEntry entry(std::string_view name) {
     };
 }
 
-// A class that never leaves the process: traces print its name, to readers it is unknown.
+// A class that no reader may create: traces print its name and it can be copied, on the stream it is unknown.
 template <std::derived_from<m::CMESSAGE> T>
 ClassEntry entry_for_name_only(std::string_view name) {
-    return {name, &typeid(T), nullptr};
+    return {name, &typeid(T), nullptr, copy_of<T>};
 }
 
 // Adds a class at start. A name or class that is registered already is a PROGRAM_ERROR.

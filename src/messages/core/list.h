@@ -38,13 +38,17 @@ public:
     // The field that carries the number.
     struct Count {
         Counted& list;
+        bool natural = false;
         void put(root_stream::ROOT_STREAM& stream) const { root_stream::put(stream, list.wire_count()); }
         void get(root_stream::ROOT_STREAM& stream) {
             list.clear();
             root_stream::get(stream, list.announced_);
+            if (natural && list.announced_ < 0) throw errors::RANGE_ERROR("negative count");
         }
     };
     Count count() { return {*this}; }
+    // For a list that cannot exist with a negative number: it ends the reading with a range error.
+    Count natural_count() { return {*this, true}; }
 
     // How many elements a reader has still to expect.
     std::size_t announced() const { return static_cast<std::size_t>(std::max(announced_, 0)); }

@@ -1,9 +1,18 @@
 #include "messages/messdc/classes.h"
 
 #include "messages/core/class_registry.h"
+#include "messages/messdc/messdc.h"
 
 namespace messdc {
 
-void register_classes() {}
+void register_classes() {
+    using namespace messages;
+    register_class(entry<CDM>("MESSDC.CDM"));
+    register_class(entry<CDCDISCONNECT>("MESSDC.CDCDISCONNECT"));
+    register_class(entry<CMSGDC_STARTLISTEN_REQUEST>("MESSDC.CMSGDC_STARTLISTEN_REQUEST"));
+    register_class(entry<CMSGDC_STARTLISTEN_RESPONSE>("MESSDC.CMSGDC_STARTLISTEN_RESPONSE"));
+    register_class(entry<CMSGDC_CONNECT_REQUEST>("MESSDC.CMSGDC_CONNECT_REQUEST"));
+    register_class(entry<CMSGDC_CONNECT_RESP>("MESSDC.CMSGDC_CONNECT_RESP"));
+}
 
 } // namespace messdc

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "console/result_codes.h"
+#include "foundation/enumeration.h"
 #include "foundation/text/sbutf8.h"
 #include "foundation/text/suutf8.h"
 #include "messages/core/id_text.h"
@@ -32,6 +33,9 @@ struct TTRANSSTATUSDATA {
     bool operator==(const TTRANSSTATUSDATA&) const = default;
 };
 
+// The state of a kernel in its redundancy group: the hot server, the standby server, others.
+ENUMERATION(TRDSTATE, std::uint8_t, RS_HS, RS_SBS, RS_CS, RS_SS, RS_FS, RS_TS)
+
 // What the kernel says about a connection and gives a process to start with.
 struct TCONNECTINFO {
     static constexpr std::uint8_t refused = 8;
@@ -45,7 +49,7 @@ struct TCONNECTINFO {
     BOUNDED_64 text_7;
     BOUNDED_32 process_name;
     double server_time = 0.0;
-    std::uint8_t redundancy_state = 0;
+    TRDSTATE redundancy_state = TRDSTATE::RS_HS;
     std::uint32_t server_address = 0;
     std::uint32_t word_12 = 0;
     std::uint32_t connection_word = 0;
@@ -132,5 +136,22 @@ struct TOPENPARAMS {
     }
     bool operator==(const TOPENPARAMS&) const = default;
 };
+
+// An object to open, with its place.
+struct TOBJOPENSPEC {
+    std::uint32_t object_id = 0;
+    std::uint32_t word_2 = 0;
+    global::TOBJECTTYPE object_type = global::TOBJECTTYPE::ALL_TYPES;
+    std::array<double, 3> reals_4{};
+    TOPENPARAMS place;
+    BOUNDED_64 text_26;
+    std::uint8_t byte_27 = 0;
+
+    void fields(auto&& f) { f(object_id, word_2, object_type, reals_4, place, text_26, byte_27); }
+    bool operator==(const TOBJOPENSPEC&) const = default;
+};
+
+// What is wanted of an open list, or of the page of a table.
+ENUMERATION(TLISTCOMMAND, std::uint8_t, PREVLST, NEXTLST, CLOSELST, TOPLST, ENDLST, PAGELST, REFRESHLST, REFRESHALLLST)
 
 } // namespace mess32

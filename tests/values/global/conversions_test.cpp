@@ -16,6 +16,17 @@ TUNIVAL valid(TUNIVAL value) {
     return value;
 }
 
+TEST(Conversions, Types) {
+    EXPECT_EQ(Basic_Type_Of(TOBJVALUETYPE::QI), TBASICTYPE::INT);
+    EXPECT_EQ(Basic_Type_Of(TOBJVALUETYPE::UNUSED_1), TBASICTYPE::NONE);
+    EXPECT_EQ(Basic_Type_Of(TOBJVALUETYPE::TXTO), TBASICTYPE::TEXT);
+    EXPECT_EQ(Object_Value_Type_Of(TUNIVALKIND::QX), TOBJVALUETYPE::QI);
+    EXPECT_EQ(Object_Value_Type_Of(TCOLUMNKIND::TIMR), TOBJVALUETYPE::TMR);
+    EXPECT_EQ(Kind_Of(TCOLUMNKIND::HOBJ_TYPE), TUNIVALKIND::NAN_);
+    EXPECT_EQ(Kind_Of(TBASICTYPE::HBJ), TUNIVALKIND::INT);
+    EXPECT_THROW(Kind_Of(static_cast<TOBJVALUETYPE>(30)), errors::RANGE_ERROR);
+}
+
 TEST(Conversions, NumbersOfAnotherKind) {
     using enum TOBJVALUETYPE;
     struct Case {

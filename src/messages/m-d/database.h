@@ -1,0 +1,31 @@
+// Definitions of databases and of the tables in them, as the kernel sends them.
+#pragma once
+
+#include "messages/m/roots.h"
+
+namespace m::d {
+
+struct CDB_CONNECTDEFMSG : COBJDESCRIPT {
+    sqlrec32::TDBCONNECTDATA connection;
+
+    void fields(auto&& f) {
+        COBJDESCRIPT::fields(f);
+        f(connection);
+    }
+    bool operator==(const CDB_CONNECTDEFMSG&) const = default;
+};
+
+// The table's database is `object.item.word_a`.
+struct CDB_TABLEMSG : COBJDESCRIPT {
+    sqlrec32::TDBTABLEDATA table;
+
+    void fields(auto&& f) {
+        COBJDESCRIPT::fields(f);
+        f(table);
+    }
+    bool operator==(const CDB_TABLEMSG&) const = default;
+};
+
+void register_database();
+
+} // namespace m::d

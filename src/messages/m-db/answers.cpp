@@ -1,0 +1,9 @@
+#include "messages/m-db/answers.h"
+
+#include "foundation/text/image.h"
+
+namespace m::db {
+
+std::string CDB_ANSREADMSG::Image() const { return CTRANSSTATUS::Image() + " counter=" + number::image(counter); }
+
+} // namespace m::db

@@ -1,0 +1,132 @@
+// The answers to database requests that carry more than the outcome.
+//
+// All bring back the request's TransactId as `status.TID`. The fields of a failure answer that its builder does not fill are 0.
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <string>
+
+#include "messages/core/list.h"
+#include "messages/m/commands.h"
+#include "messages/m/roots.h"
+#include "values/global/qln.h"
+
+namespace m::db {
+
+struct CDB_ANSCONNECTMSG : CTRANSSTATUS {
+    std::int32_t Spare = 0;
+    std::int32_t TransactId = 0;
+    std::uint32_t ConnectId = 0;
+
+    void fields(auto&& f) {
+        CTRANSSTATUS::fields(f);
+        f(Spare, TransactId, ConnectId);
+    }
+    bool operator==(const CDB_ANSCONNECTMSG&) const = default;
+};
+
+struct CPG_ANSCONNECTMSG : CDB_ANSCONNECTMSG {
+    std::int32_t RowCount = 0; // -1 when the driver does not tell
+
+    void fields(auto&& f) {
+        CDB_ANSCONNECTMSG::fields(f);
+        f(RowCount);
+    }
+    bool operator==(const CPG_ANSCONNECTMSG&) const = default;
+};
+
+struct CSQL_ANSCONNECTMSG : CDB_ANSCONNECTMSG {
+    bool operator==(const CSQL_ANSCONNECTMSG&) const = default;
+};
+
+struct CSQL_ANSEXECDIRECT : CTRANSSTATUS {
+    std::int32_t RowCount = 0; // -1 after a failure
+
+    void fields(auto&& f) {
+        CTRANSSTATUS::fields(f);
+        f(RowCount);
+    }
+    bool operator==(const CSQL_ANSEXECDIRECT&) const = default;
+};
+
+struct CSTARTDBTRANSACTIONANS : CTRANSSTATUS {
+    std::int32_t Spare = 0;
+    std::int32_t TransactId = 0;
+
+    void fields(auto&& f) {
+        CTRANSSTATUS::fields(f);
+        f(Spare, TransactId);
+    }
+    bool operator==(const CSTARTDBTRANSACTIONANS&) const = default;
+};
+
+// Rows. Many rows come in several answers, numbered from 0; the last one has `last_block` in place of its number.
+struct CDB_ANSREADMSG : CTRANSSTATUS {
+    static constexpr std::int32_t last_block = std::numeric_limits<std::int32_t>::max();
+
+    global::qln::CBLOB_DBVAL Rows;
+    std::int32_t counter = 0;
+
+    std::string Image() const override;
+    void fields(auto&& f) {
+        CTRANSSTATUS::fields(f);
+        f(Rows, counter);
+    }
+    bool operator==(const CDB_ANSREADMSG&) const = default;
+};
+
+struct CDB_ANSREADBLOBMSG : CTRANSSTATUS {
+    messages::SizedBytes data;
+    bool BlobIsNull = false;
+
+    void leading(auto&& f) { f(data.count()); }
+    void fields(auto&& f) {
+        CTRANSSTATUS::fields(f);
+        f(data, BlobIsNull);
+    }
+    bool operator==(const CDB_ANSREADBLOBMSG&) const = default;
+};
+
+// The report on one table, or the tables of a database that have failed.
+struct CDB_ANSTESTMSG : CTRANSSTATUS {
+    struct FailedTable {
+        std::string report;
+        krvu::sbutf8::BOUNDED_64 name;
+        std::uint8_t mark = 0;
+        bool operator==(const FailedTable&) const = default;
+    };
+
+    std::string TestReport;
+    bool TablesFailed = false;
+    messages::List<FailedTable> tables;
+
+    void leading(auto&& f) { f(tables.count()); }
+    void fields(auto&& f) {
+        CTRANSSTATUS::fields(f);
+        f(TestReport, TablesFailed);
+        f(tables.member(&FailedTable::report), tables.member(&FailedTable::name), tables.member(&FailedTable::mark));
+    }
+    bool operator==(const CDB_ANSTESTMSG&) const = default;
+};
+
+struct CDB_ANSGETTABLEDEFMSG : CTRANSANSWER {
+    struct Column {
+        krvu::sbutf8::BOUNDED_32 ColumnName;
+        std::uint8_t ColumnFlag = 0; // 1: the database has described it
+
+        void fields(auto&& f) { f(ColumnName, ColumnFlag); }
+        bool operator==(const Column&) const = default;
+    };
+
+    messages::List<Column> columns;
+
+    void leading(auto&& f) { f(columns.count()); }
+    void fields(auto&& f) {
+        CTRANSANSWER::fields(f);
+        f(columns);
+    }
+    bool operator==(const CDB_ANSGETTABLEDEFMSG&) const = default;
+};
+
+} // namespace m::db

@@ -1,0 +1,90 @@
+// The archive value: one stored sample of an archived object.
+//
+// In arrays a sample is a block of 24 bytes, as archives store it; a single one travels in the form of its fields.
+//
+//     block = value:real64 time:real64 status:11 bits  reserved:1 bit  limit:4 bits  archive flags:word16 flags:word16
+//     spare:int16 field = value:real64 time:real64 status:word16 limit:byte archive flag:bool * 16 flags:word16 spare:int16
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "messages/core/list.h"
+#include "values/global/value.h"
+
+namespace global::archivtyp {
+
+ENUMERATION(TARCHFLAG, std::uint8_t, START, STOP, BLOCK, UNBLOCK, DELETED, USERMODIFY, OLDVAL, PROCESMODIFY, LOADDATA,
+            MONO_TIME, K, L, M, N, O, VER1)
+
+// What an answer with archive data holds or why it holds none.
+ENUMERATION(TDATASTATE, std::uint8_t, DATA, FETCHSTARTED, ARCHIVNOTRUNNIG, BACKUPINPROGRESS, FETCHFROMTREZORSTARTED,
+            OBJECTISNOTINARCHIVE, DATAONREQUEST)
+
+// A change of an archive by hand.
+ENUMERATION(TMANARCHOP, std::uint8_t, MANARCHCHANGE, MANARCHINSERT, MANARCHDELETE)
+
+struct TARCHFLAGS {
+    std::uint16_t word = 0;
+
+    constexpr bool has(TARCHFLAG flag) const { return (word >> enumeration::code(flag) & 1) != 0; }
+    constexpr void set(TARCHFLAG flag, bool on = true) {
+        const int mask = 1 << enumeration::code(flag);
+        word = static_cast<std::uint16_t>(on ? word | mask : word & ~mask);
+    }
+
+    void put(root_stream::ROOT_STREAM& stream) const;
+    void get(root_stream::ROOT_STREAM& stream);
+    bool operator==(const TARCHFLAGS&) const = default;
+};
+
+// The flags without "MONO_TIME" and "VER1".
+std::uint16_t Plain_Flags(TARCHFLAGS flags);
+
+struct TARCHVALUE {
+    double value = 0.0;
+    double time = 0.0;
+    TVALUESTATUS status;
+    TLIMITSTATE limit = TLIMITSTATE::INLIMIT;
+    TARCHFLAGS archive_flags;
+    TFLAGS flags;
+    std::int16_t spare = 0;
+
+    void fields(auto&& f) { f(value, time, status, limit, archive_flags, flags, spare); }
+    bool operator==(const TARCHVALUE&) const = default;
+};
+
+// The blocks, without their number. Reading replaces the list by as many samples as it expects.
+void StreamWrite(root_stream::ROOT_STREAM& stream, std::span<const TARCHVALUE> values);
+void StreamRead(root_stream::ROOT_STREAM& stream, messages::List<TARCHVALUE>& values);
+
+// A list of samples as a field: `f(Blocks{values});`.
+struct Blocks {
+    messages::List<TARCHVALUE>& values;
+    void put(root_stream::ROOT_STREAM& stream) const { StreamWrite(stream, values); }
+    void get(root_stream::ROOT_STREAM& stream) { StreamRead(stream, values); }
+};
+
+// Valid, and no mark that the archive was stopped or blocked or the sample deleted.
+bool Is_Valid(const TARCHVALUE& archived);
+
+// One line, with the time in local time; a range error for a limit state outside its list.
+std::string Image(const TARCHVALUE& archived);
+
+// A value that is not valid or has no number gives 0.0 without any status.
+TARCHVALUE From_UniVal(const TUNIVAL& value);
+
+// The sample as a value of an object of this type; a `NAN` value when the type has no number. A number that a state or a
+// Boolean does not have gives code 0 without `VALID`; an integer too large gives 0 without any status, one too small is a range
+// error.
+TUNIVAL To_UniVal(const TARCHVALUE& archived, TOBJVALUETYPE type);
+
+} // namespace global::archivtyp
+
+namespace conversions::global::archivtyp {
+
+// A range error outside 0 to 65535.
+::global::archivtyp::TARCHFLAGS From_Integer(std::int32_t number);
+
+} // namespace conversions::global::archivtyp

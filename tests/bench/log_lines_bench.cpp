@@ -1,0 +1,70 @@
+// What a line costs that goes to the log: one thread reaches at least half of a bare loop that opens, appends and closes, and
+// eight together at least half of what one reaches.
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "console/cono.h"
+#include "console/cono_line.h"
+#include "platform/thread.h"
+#include "process/debuginfo.h"
+#include "values/nrcalendar/pictures.h"
+
+namespace {
+
+constexpr int lines = 200'000;
+const std::string text = "ReadRecord: SELECT ID, NAME, VALUE FROM MEASUREMENTS WHERE ID BETWEEN 100 AND 200";
+
+double seconds(const std::function<void()>& action) {
+    const auto start = std::chrono::steady_clock::now();
+    action();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+void print_rate(const char* name, double taken) { std::printf("%-24s %9.0f lines/s\n", name, lines / taken); }
+
+void append_in_a_bare_loop(const std::string& file) {
+    const std::string line = "[2026-12-15 10:20:30.125]I " + text + "\r\n";
+    for (int i = 0; i < lines; ++i) {
+        const int descriptor = open(file.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
+        if (write(descriptor, line.data(), line.size()) < 0) std::perror("write");
+        close(descriptor);
+    }
+}
+
+void put_lines(int count) {
+    for (int i = 0; i < count; ++i) cono::Put_Line(text, cono::Line_Kind::I);
+}
+
+void put_lines_in_threads(int count) {
+    std::vector<platform::Thread> writers;
+    for (int i = 0; i < count; ++i) writers.emplace_back("writer", 0, [count] { put_lines(lines / count); });
+    for (platform::Thread& writer : writers) writer.join();
+}
+
+} // namespace
+
+// The argument, if any, is the directory to write in, as file systems differ.
+int main(int count, char** arguments) {
+    const std::filesystem::path parent = count > 1 ? arguments[1] : std::filesystem::temp_directory_path();
+    const std::string directory = parent / "quillon-log-lines";
+    std::filesystem::create_directories(directory);
+    nrcalendar::InitLocalTimeOffset();
+    cono::Start_Up();
+    debuginfo::Set(cono::categories.file_log, true, true);
+    cono::Init({.screen = false, .directory = directory});
+
+    for (int round = 0; round < 3; ++round) {
+        print_rate("bare loop", seconds([&] { append_in_a_bare_loop(directory + "/bare"); }));
+        print_rate("one thread", seconds([] { put_lines(lines); }));
+        print_rate("eight threads", seconds([] { put_lines_in_threads(8); }));
+    }
+    std::filesystem::remove_all(directory);
+    return 0;
+}

@@ -1,0 +1,40 @@
+// A frame written by hand, field after field, without the records whose field lists it tests.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "tests/foundation/byte_stream.h"
+
+namespace messages_test {
+
+struct Frame : ByteStream {
+    // A number at its own width: `add(std::uint8_t{2})`.
+    template <root_stream::Number T>
+    Frame& add(T number) {
+        root_stream::put(*this, number);
+        return *this;
+    }
+    Frame& u8(int number) { return add(static_cast<std::uint8_t>(number)); }
+    Frame& i32(std::int32_t number) { return add(number); }
+    Frame& u32(std::uint32_t number) { return add(number); }
+    Frame& f64(double number) { return add(number); }
+
+    Frame& zeros(std::size_t count) {
+        bytes.resize(bytes.size() + count);
+        return *this;
+    }
+    Frame& characters(std::string_view text) {
+        bytes.insert(bytes.end(), text.begin(), text.end());
+        return *this;
+    }
+    Frame& bounded(std::size_t maximum, std::string_view text) {
+        return i32(static_cast<std::int32_t>(text.size())).characters(text).zeros(maximum - text.size());
+    }
+    Frame& text(std::string_view text) { return i32(1).i32(static_cast<std::int32_t>(text.size())).characters(text); }
+
+    // The 27 bytes, with this priority and nothing else.
+    Frame& header(std::uint32_t priority = 10) { return zeros(22).u32(priority).u8(0); }
+};
+
+} // namespace messages_test

@@ -1,0 +1,167 @@
+#include <filesystem>
+
+#include "messages/m-db/answers.h"
+#include "messages/m-db/classes.h"
+#include "messages/m-db/requests.h"
+#include "tests/messages/filled.h"
+#include "tests/messages/frame.h"
+
+using messages_test::Frame;
+using namespace m::db;
+
+namespace {
+
+struct MDb : testing::Test {
+    static void SetUpTestSuite() {
+        if (!messages::find_class("M.DB.CDB_CTRLMSG")) register_classes();
+    }
+};
+
+template <class T>
+T read(Frame& frame) {
+    T message;
+    messages::input(frame, message);
+    EXPECT_TRUE(frame.at_end());
+    return message;
+}
+
+global::TUNIVAL integer(std::int32_t number) { return global::TUNIVAL(global::TUNIVALKIND::INT, number); }
+
+// An integer value: its kind, the rest of its header, its payload.
+void add_integer(Frame& frame, std::int32_t number) { frame.u8(2).zeros(35).i32(number); }
+
+} // namespace
+
+TEST_F(MDb, Forms) {
+    messages_test::expect_travels<CDB_CONNECTMSG, CPG_CONNECTMSG, CDB_CTRLMSG, CPG_CTRLMSG, CSQL_CONNECTMSG, CSQL_PREPARE,
+                                  CSQL_EXECDIRECT, CSQL_EXECPROC, CSQL_BINDIN, CSQL_FETCH, CSQL_CLOSE, CSQL_SELECTMSG,
+                                  CSTARTDBTRANSACTION, CDBTRANSACTIONCONTROL, CREFRESHTAB, CDBCTX_SETPARAMS, CDB_TESTMSG,
+                                  CDB_GETTABLEDEFMSG, CDB_BLOB_CTRLMSG, CDB_BLOB_DATAMSG, CDB_DBG_STR>();
+    messages_test::expect_travels<CDB_ANSCONNECTMSG, CPG_ANSCONNECTMSG, CSQL_ANSCONNECTMSG, CSQL_ANSEXECDIRECT,
+                                  CSTARTDBTRANSACTIONANS, CDB_ANSREADMSG, CDB_ANSREADBLOBMSG, CDB_ANSTESTMSG,
+                                  CDB_ANSGETTABLEDEFMSG>();
+}
+
+TEST_F(MDb, DefaultForms) {
+    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
+    messages_test::expect_default_forms("M.DB", table, {30, 2200, 349});
+}
+
+TEST_F(MDb, TableControlByName) {
+    Frame frame;
+    frame.header().u32(1).i32(-2).u32(3).u8(1).i32(4).u8(2).text("ID=5");
+    add_integer(frame, 6);
+    add_integer(frame, 7);
+    frame.i32(8).i32(9).text("why").i32(10).u8(1).text("hint");
+
+    const TDBCTRLREC request = read<CDB_CTRLMSG>(frame).ctrlData;
+    EXPECT_EQ(request.idOwner, (TOWNER{1, -2}));
+    EXPECT_EQ(request.DbTableId, 3u);
+    EXPECT_TRUE(request.bDbsOperation);
+    EXPECT_EQ(request.Handle, 4);
+    EXPECT_EQ(request.operation, TDBOPERATION::DB_UPDATE);
+    EXPECT_EQ(request.Condition, "ID=5");
+    EXPECT_EQ(request.conditionValue, integer(6));
+    EXPECT_EQ(request.dataValue, integer(7));
+    EXPECT_EQ(request.TransactId, 8);
+    EXPECT_EQ(request.dbTransId, 9);
+    EXPECT_EQ(request.Comment, "why");
+    EXPECT_EQ(request.MaxRows, 10);
+    EXPECT_TRUE(request.bSendDebug);
+    EXPECT_EQ(request.OraHint, "hint");
+}
+
+TEST_F(MDb, ConnectsByName) {
+    Frame page;
+    page.header().u32(1).i32(-2).u32(3).u8(2).i32(4).i32(5).text("why").u8(1);
+    page.i32(6).text("A=1").text("B DESC").i32(7).text("hint");
+    const auto browser = read<CPG_CONNECTMSG>(page);
+    EXPECT_EQ(browser.idOwner, (TOWNER{1, -2}));
+    EXPECT_EQ(browser.DbTableId, 3u);
+    EXPECT_EQ(browser.accessMode, 2);
+    EXPECT_EQ(browser.TransactId, 4);
+    EXPECT_EQ(browser.dbTransId, 5);
+    EXPECT_EQ(browser.Comment, "why");
+    EXPECT_TRUE(browser.bSendDebug);
+    EXPECT_EQ(browser.pgSize, 6);
+    EXPECT_EQ(browser.where, "A=1");
+    EXPECT_EQ(browser.orderBy, "B DESC");
+    EXPECT_EQ(browser.Mode, 7);
+    EXPECT_EQ(browser.OraHint, "hint");
+
+    Frame sql;
+    sql.header().u32(1).i32(-2).u32(3).bounded(200, "DSN=x").u32(4).i32(5).i32(6).i32(7).text("why").u8(0);
+    const auto script = read<CSQL_CONNECTMSG>(sql);
+    EXPECT_EQ(script.idOwner, (TOWNER{1, -2}));
+    EXPECT_EQ(script.DbTableId, 3u);
+    EXPECT_EQ(script.connectString, "DSN=x");
+    EXPECT_EQ(script.SpareId, 4u);
+    EXPECT_EQ(script.Handle, 5);
+    EXPECT_EQ(script.TransactId, 6);
+    EXPECT_EQ(script.dbTransId, 7);
+    EXPECT_EQ(script.Comment, "why");
+
+    Frame answer;
+    answer.header().i32(1).u8(0).u8(0).i32(2).text("");
+    answer.i32(3).i32(4).u32(5);
+    const auto connected = read<CDB_ANSCONNECTMSG>(answer);
+    EXPECT_EQ(connected.status.TID, 1);
+    EXPECT_EQ(connected.Spare, 3);
+    EXPECT_EQ(connected.TransactId, 4);
+    EXPECT_EQ(connected.ConnectId, 5u);
+}
+
+TEST_F(MDb, StatementsByName) {
+    Frame select_frame;
+    select_frame.i32(3).header().u32(1).i32(-2).i32(3).u32(4).text("DSN=x").u32(5).i32(6).i32(7).text("SELECT 1");
+    select_frame.u8(1).u8(2).u8(9).text("why").u8(1);
+    const auto select = read<CSQL_SELECTMSG>(select_frame);
+    EXPECT_EQ(select.idOwner, (TOWNER{1, -2}));
+    EXPECT_EQ(select.TransactId, 3);
+    EXPECT_EQ(select.DbTableId, 4u);
+    EXPECT_EQ(select.connectString, "DSN=x");
+    EXPECT_EQ(select.SpareId, 5u);
+    EXPECT_EQ(select.dbTransId, 6);
+    EXPECT_EQ(select.MaxRows, 7);
+    EXPECT_EQ(select.Statement, "SELECT 1");
+    using enum global::TUNIVALKIND;
+    EXPECT_EQ(select.colKinds, (messages::List<global::TUNIVALKIND>{BO, INT, TXT}));
+    EXPECT_EQ(select.Comment, "why");
+    EXPECT_TRUE(select.bSendDebug);
+
+    Frame direct_frame;
+    direct_frame.header().i32(1).i32(2).text("why").text("DELETE").u8(0);
+    const auto direct = read<CSQL_EXECDIRECT>(direct_frame);
+    EXPECT_EQ(direct.Handle, 1);
+    EXPECT_EQ(direct.TransactId, 2);
+    EXPECT_EQ(direct.Comment, "why");
+    EXPECT_EQ(direct.Statement, "DELETE");
+
+    Frame procedure_frame;
+    procedure_frame.header().i32(1).i32(2).text("why").text("CALL P");
+    add_integer(procedure_frame, 3);
+    procedure_frame.u8(0);
+    const auto procedure = read<CSQL_EXECPROC>(procedure_frame);
+    EXPECT_EQ(procedure.Handle, 1);
+    EXPECT_EQ(procedure.TransactId, 2);
+    EXPECT_EQ(procedure.Comment, "why");
+    EXPECT_EQ(procedure.Statement, "CALL P");
+    EXPECT_EQ(procedure.procParams, integer(3));
+
+    // Of all requests only this one has the transaction first.
+    Frame control_frame;
+    control_frame.header().i32(1).i32(2).text("why").u8(1).u8(0);
+    const auto control = read<CDBTRANSACTIONCONTROL>(control_frame);
+    EXPECT_EQ(control.dbTransId, 1);
+    EXPECT_EQ(control.TransactId, 2);
+    EXPECT_EQ(control.Comment, "why");
+    EXPECT_EQ(control.control, TDBTRANSCONTROL::DBTRANS_ROLLBACK);
+}
+
+TEST_F(MDb, ReadAnswerTraceText) {
+    CDB_ANSREADMSG answer;
+    answer.counter = CDB_ANSREADMSG::last_block;
+    EXPECT_EQ(answer.Image(), "M.DB.CDB_ANSREADMSG 0 [TID= 0] status=TR_SUCCESS Error=OK ExtErrorCode= 0 counter= 2147483647");
+    answer.counter = -1;
+    EXPECT_TRUE(answer.Image().ends_with(" counter=-1"));
+}

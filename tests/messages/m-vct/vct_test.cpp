@@ -1,0 +1,16 @@
+#include "messages/m-vct/vct.h"
+
+#include <filesystem>
+
+#include "messages/m-vct/classes.h"
+#include "tests/messages/filled.h"
+
+using namespace m::vct;
+
+TEST(MVct, Forms) {
+    register_classes();
+    messages_test::expect_travels<CGETSUPPORTEDCOMANDS, CSUPPORTEDCOMMANDS, CGETREGISTEREDDEBUGINFO, CRESPREGISTEREDDEBUGINFO,
+                                  CDM_RTI_GETRTIPS, CDM_RTI_REGISTEREDRTIPS, CDM_RTICMDRQ, CDM_RTICMDRESP>();
+    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
+    messages_test::expect_default_forms("M.VCT", table, {8, 273, 82});
+}
