@@ -44,7 +44,7 @@ void write(std::string_view text, Line_Kind kind) {
         redirect_file().write(text);
         redirect_file().flush();
     } catch (const std::exception&) {
-        Close_Redirection("original output");
+        Restore_Output("original output");
         platform::write_output(platform::standard_output, text);
     }
 }
@@ -68,6 +68,12 @@ void Redirect_Output(std::string_view file_name) {
     } catch (const std::exception&) {
         redirect_file() = ByteFile(file_name, ByteFile::Mode::CREATE);
     }
+}
+
+bool Restore_Output(std::string_view reason) {
+    const bool redirected = redirect_file().is_open();
+    if (redirected) Close_Redirection(reason);
+    return redirected;
 }
 
 void Write_Console(std::string_view text, Line_Kind kind) {

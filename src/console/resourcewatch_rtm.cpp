@@ -15,9 +15,9 @@
 #include "foundation/text/image.h"
 #include "foundation/text/sfutf8_search.h"
 #include "process/gavltree.h"
+#include "process/integer_literal.h"
 #include "process/resourcewatch.h"
 #include "process/rti.h"
-#include "process/strutils.h"
 #include "process/synchro.h"
 #include "values/cono_lines.h"
 
@@ -82,8 +82,8 @@ Lines list(std::string_view arguments) {
         if (!word.empty()) words.emplace_back(word.begin(), word.end());
     }
     words.resize(3);
-    const std::int32_t first = strutils::Integer_Or_Default(words[1], 1);
-    const std::int32_t last = strutils::Integer_Or_Default(words[2], checked::add(first, 99));
+    const std::int32_t first = integer_literal::whole(words[1]).value_or(1);
+    const std::int32_t last = integer_literal::whole(words[2]).value_or(checked::add(first, 99));
 
     Lines lines;
     std::int64_t position = 0;

@@ -2,6 +2,10 @@
 #pragma once
 
 #include <string>
+#include <typeinfo>
 
 // `mangled` is the compiler's form, as `std::type_info::name` and symbol tables have it. What is no such name stays itself.
 std::string readable_name(const char* mangled);
+
+// A class as the system's texts write it: "DBCTX.CDBCTXCONTEXT".
+std::string expanded_name(const std::type_info& type);

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/prctl.h>
 #include <sys/uio.h>
 #include <ucontext.h>
@@ -65,13 +66,20 @@ void add_clock(ReportText& text) {
     text.add_number(time.minutes().count(), 2).add(":").add_number(time.seconds().count(), 2).add(" UTC");
 }
 
-// The emergency file comes first: nobody may be reading the standard error output.
+// False also for a file that is not open. Nobody may be reading the standard error output any more: the report must not wait
+// there.
+bool takes_text(int file) {
+    pollfd asked{file, POLLOUT, 0};
+    return poll(&asked, 1, 0) == 1;
+}
+
 void write_everywhere(int file, std::initializer_list<std::string_view> texts) {
     std::array<iovec, 2> parts{};
     std::ranges::transform(texts, parts.begin(), [](std::string_view text) {
         return iovec{const_cast<char*>(text.data()), text.size()};
     });
     for (const int target : {file, STDERR_FILENO}) {
+        if (!takes_text(target)) continue;
         [[maybe_unused]] const ssize_t written = writev(target, parts.data(), static_cast<int>(texts.size()));
     }
 }

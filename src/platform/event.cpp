@@ -32,8 +32,10 @@ int running_threads() {
     return file >> running ? running : INT_MAX;
 }
 
-// Whether the thread's last wait brought it something.
-thread_local bool had_work = true;
+// Whether the calling thread's next wait looks before it sleeps: not after a wait that found nothing, and not after the thread
+// has woken a sleeper. Schedulers like to put the woken thread on the processor of the one that woke it, where it would wait
+// for the end of the look.
+thread_local bool looks = true;
 
 // Sleeps while the word has this value; False when the time is over. Events may come to lie in memory that processes share, so
 // the system is not told that the word is private.
@@ -67,23 +69,25 @@ bool may_look() {
 Event::Event(EventState initial, EventReset reset) : word_(initial == EventState::SIGNALLED ? signalled : 0), reset_(reset) {}
 
 void Event::set() {
-    const int woken = reset_ == EventReset::MANUAL ? INT_MAX : 1;
+    const int most = reset_ == EventReset::MANUAL ? INT_MAX : 1;
     const std::uint32_t before = word_.fetch_or(signalled, std::memory_order_acq_rel);
     // From here on the event may be gone: its address serves only to find the sleepers.
     if ((before & signalled) != 0 || before < one_sleeper) return;
-    syscall(SYS_futex, &word_, FUTEX_WAKE, woken);
+    if (syscall(SYS_futex, &word_, FUTEX_WAKE, most) > 0) looks = false;
 }
 
-void Event::reset() { word_.fetch_and(~signalled, std::memory_order_acq_rel); }
+void Event::reset() {
+    if ((word_.load(std::memory_order_acquire) & signalled) != 0) word_.fetch_and(~signalled, std::memory_order_acq_rel);
+}
 
 WaitResult Event::wait(std::optional<std::chrono::milliseconds> timeout) {
     bool taken = take();
     if (!taken && timeout != std::chrono::milliseconds(0)) {
         Deadline deadline;
         if (timeout) deadline = std::chrono::steady_clock::now() + *timeout;
-        taken = (had_work && look()) || sleep(deadline);
+        taken = (looks && look()) || sleep(deadline);
     }
-    had_work = taken;
+    looks = taken;
     return taken ? WaitResult::SIGNALLED : WaitResult::TIMED_OUT;
 }
 

@@ -21,9 +21,7 @@ constexpr std::array names = {
 };
 static_assert(names.size() == static_cast<std::size_t>(LockPlace::send_queue) + 1);
 
-const char* name(LockPlace place) {
-    return names[static_cast<std::size_t>(place)];
-}
+const char* name(LockPlace place) { return names[static_cast<std::size_t>(place)]; }
 
 struct Held {
     LockPlace place;

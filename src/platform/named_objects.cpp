@@ -26,12 +26,14 @@ Names& names() {
     return names;
 }
 
-template <class T> struct Created {
+template <class T>
+struct Created {
     std::shared_ptr<T> object; // null when the name belongs to an object of the other kind
     bool existed;
 };
 
-template <class T> Created<T> create(Kind kind, std::string_view name, auto... arguments) {
+template <class T>
+Created<T> create(Kind kind, std::string_view name, auto... arguments) {
     const std::lock_guard guard(names().lock);
     auto& entries = names().entries;
     if (const auto found = entries.find(name); found != entries.end()) {
@@ -56,18 +58,14 @@ Mutex::Mutex() {
     pthread_mutexattr_destroy(&attributes);
 }
 
-Mutex::~Mutex() {
-    pthread_mutex_destroy(&mutex_);
-}
+Mutex::~Mutex() { pthread_mutex_destroy(&mutex_); }
 
 int Mutex::lock() {
     const int error = pthread_mutex_lock(&mutex_);
     return error == EOWNERDEAD ? pthread_mutex_consistent(&mutex_) : error;
 }
 
-int Mutex::unlock() {
-    return pthread_mutex_unlock(&mutex_);
-}
+int Mutex::unlock() { return pthread_mutex_unlock(&mutex_); }
 
 std::shared_ptr<Event> create_named_event(std::string_view name, EventState initial, EventReset reset, EventAccess) {
     return create<Event>(Kind::EVENT, name, initial, reset).object;

@@ -1,5 +1,6 @@
 #include "platform/terminal.h"
 
+#include <csignal>
 #include <string>
 
 #include <unistd.h>
@@ -7,6 +8,8 @@
 namespace platform {
 
 bool is_terminal(int descriptor) { return isatty(descriptor) == 1; }
+
+void survive_lost_readers() { std::signal(SIGPIPE, SIG_IGN); }
 
 void set_terminal_title(int descriptor, std::string_view title) {
     std::string sequence = "\033]0;";

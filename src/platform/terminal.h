@@ -12,6 +12,9 @@ inline constexpr int standard_output = 1;
 
 bool is_terminal(int descriptor);
 
+// From now on a write to a pipe or connection whose reader is gone fails; before that it ends the process.
+void survive_lost_readers();
+
 // Shows a title on the terminal's window, without the control characters in it.
 void set_terminal_title(int descriptor, std::string_view title);
 

@@ -14,6 +14,7 @@ std::mutex& text_lock() {
 void Start_Up(TLANGUAGE os_language) {
     OS_Language = os_language;
     Language = os_language;
+    Documentation_Link = "https://docs.norda.example/";
     // In this order, which lists of the categories show.
     Trace.nv_out = debuginfo::Register("DBG.NV.OUT");
     Trace.msg_out = debuginfo::Register("DBG.MSG.OUT");

@@ -12,17 +12,11 @@ void Destroy(TSIGNAL& signal) {
     synchro::Close_Event(signal.event);
 }
 
-void Lock(TSIGNAL& signal, const std::source_location& where) {
-    synchro::Enter(signal.lock, where);
-}
+void Lock(TSIGNAL& signal, const std::source_location& where) { synchro::Enter(signal.lock, where); }
 
-void Unlock(TSIGNAL& signal) {
-    synchro::Leave(signal.lock);
-}
+void Unlock(TSIGNAL& signal) { synchro::Leave(signal.lock); }
 
-void Wait(TSIGNAL& signal) {
-    Wait_Timeout(signal, -1);
-}
+void Wait(TSIGNAL& signal) { Wait_Timeout(signal, -1); }
 
 synchro::WaitResult Wait_Timeout(TSIGNAL& signal, std::int32_t milliseconds) {
     signal.armed = true;

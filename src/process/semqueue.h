@@ -23,7 +23,8 @@
 
 namespace semqueue {
 
-template <class Element> class TSEMQUEUE {
+template <class Element>
+class TSEMQUEUE {
 public:
     using Pointer = std::unique_ptr<Element>;
 

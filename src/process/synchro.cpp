@@ -28,19 +28,19 @@ void withdraw(Registration& registration) {
     registration = {};
 }
 
-template <class Error> [[noreturn]] void fail(const void* handle, int code) {
+template <class Error>
+[[noreturn]] void fail(const void* handle, int code) {
     throw Error("hSem =" + number::image(reinterpret_cast<std::uintptr_t>(handle)) + ", error =" + number::image(code));
 }
 
 // The object behind a handle that must be open.
-template <class Error> auto& opened(const auto& handle) {
+template <class Error>
+auto& opened(const auto& handle) {
     if (!handle) fail<Error>(nullptr, EBADF);
     return *handle;
 }
 
-void add_one(std::atomic<std::uint64_t>& counter) {
-    counter.fetch_add(1, std::memory_order_relaxed);
-}
+void add_one(std::atomic<std::uint64_t>& counter) { counter.fetch_add(1, std::memory_order_relaxed); }
 
 std::string blocked_share(std::uint64_t blocked, std::uint64_t total) {
     if (total == 0) return "0";
@@ -51,9 +51,7 @@ std::string blocked_share(std::uint64_t blocked, std::uint64_t total) {
 
 // --- Critical sections ---
 
-TCRITICALSECTION::TCRITICALSECTION(LockPlace place) {
-    Initialize(*this, {}, place);
-}
+TCRITICALSECTION::TCRITICALSECTION(LockPlace place) { Initialize(*this, {}, place); }
 
 TCRITICALSECTION::~TCRITICALSECTION() {
     if (state_ == State::INITIALISED) Delete(*this);
@@ -61,7 +59,7 @@ TCRITICALSECTION::~TCRITICALSECTION() {
 
 // Most locks are held for less time than it takes to put a thread to sleep and to wake it.
 void TCRITICALSECTION::lock_blocked() {
-    for (std::int32_t left = tries_; left > 0 && platform::may_look(); --left) {
+    for (std::int32_t left = platform::may_look() ? tries_ : 0; left > 0; --left) {
         __builtin_ia32_pause();
         if (mutex_.try_lock()) return;
     }
@@ -91,17 +89,11 @@ bool Try_Enter(TCRITICALSECTION& lock, const std::source_location& where) {
     return true;
 }
 
-bool Is_Initialized(const TCRITICALSECTION& lock) {
-    return lock.state_ == TCRITICALSECTION::State::INITIALISED;
-}
+bool Is_Initialized(const TCRITICALSECTION& lock) { return lock.state_ == TCRITICALSECTION::State::INITIALISED; }
 
-std::uint64_t Registration_Id(const TCRITICALSECTION& lock) {
-    return lock.registration_.id;
-}
+std::uint64_t Registration_Id(const TCRITICALSECTION& lock) { return lock.registration_.id; }
 
-void Set_Spin_Count(std::int32_t count) {
-    spin_count = count;
-}
+void Set_Spin_Count(std::int32_t count) { spin_count = count; }
 
 std::string Image_Critical_Section(const TCRITICALSECTION& lock) {
     const std::uint64_t blocked = lock.blocked_.load(std::memory_order_relaxed);
@@ -139,13 +131,9 @@ TEVSEM::~TEVSEM() {
     return true;
 }
 
-void Set_Event(TEVSEM& event) {
-    opened<EVENTSEMERROR>(event.handle_).set();
-}
+void Set_Event(TEVSEM& event) { opened<EVENTSEMERROR>(event.handle_).set(); }
 
-void Reset_Event(TEVSEM& event) {
-    opened<EVENTSEMERROR>(event.handle_).reset();
-}
+void Reset_Event(TEVSEM& event) { opened<EVENTSEMERROR>(event.handle_).reset(); }
 
 WaitResult Wait_Event(TEVSEM& event, std::int32_t timeout) {
     if (timeout < -1) checked::fail("time-out below -1");
@@ -165,9 +153,7 @@ void Close_Event(TEVSEM& event) {
     event.handle_.reset();
 }
 
-const std::shared_ptr<platform::Event>& Event_Handle(const TEVSEM& event) {
-    return event.handle_;
-}
+const std::shared_ptr<platform::Event>& Event_Handle(const TEVSEM& event) { return event.handle_; }
 
 std::string Image_Event(const TEVSEM& event) {
     return "nWaitSignaled =" + number::image(event.signalled_.load()) +
@@ -209,8 +195,6 @@ void Close_Mutex(TMUTEX& mutex) {
     mutex.handle_.reset();
 }
 
-std::string Image_Mutex(const TMUTEX& mutex) {
-    return "tb = " + tbutils::Image(mutex.registration_.creation_chain);
-}
+std::string Image_Mutex(const TMUTEX& mutex) { return "tb = " + tbutils::Image(mutex.registration_.creation_chain); }
 
 } // namespace synchro

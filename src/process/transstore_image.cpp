@@ -1,21 +1,38 @@
 #include "process/transstore_image.h"
 
 #include <array>
-#include <string_view>
 
 #include "foundation/errors.h"
 #include "foundation/text/image.h"
 
 namespace transstore {
 
+const TTRANSKIND& Kind(std::uint8_t kind) {
+    static constexpr std::array<TTRANSKIND, last_kind + 1> kinds{{
+        {"", Side::NONE, 0},
+        // The first message of the origin: which has a context, which has none, which sends no other one.
+        {" B", Side::NONE, 0},
+        {" BNC", Side::NONE, 0},
+        {" BCO", Side::NONE, 1},
+        // Further messages.
+        {" AO", Side::ORIGIN, 0},
+        {" AR", Side::REPLICATED, 0},
+        // The last message.
+        {" COO", Side::ORIGIN, 1},
+        {" COB", Side::ORIGIN, 2},
+        {" CRO", Side::REPLICATED, 1},
+        {" CRB", Side::REPLICATED, 2},
+    }};
+    if (kind > last_kind) throw errors::RANGE_ERROR("no transaction has the kind " + ::number::decimal(kind));
+    return kinds[kind];
+}
+
 std::string Image_Number(std::uint32_t number) { return ::number::decimal(number); }
 
 std::string Image_State(std::uint8_t kind, std::uint32_t number) {
-    static constexpr std::array<std::string_view, last_kind + 1> names{"",    " B",  " BNC", " BCO", " AO",
-                                                                       " AR", " COO", " COB", " CRO", " CRB"};
-    if (kind > last_kind) throw errors::RANGE_ERROR("no transaction has the kind " + ::number::decimal(kind));
+    const std::string_view trace = Kind(kind).trace;
     if (kind == 0) return {};
-    return std::string(names[kind]) + "(" + Image_Number(number) + ")";
+    return std::string(trace) + "(" + Image_Number(number) + ")";
 }
 
 } // namespace transstore

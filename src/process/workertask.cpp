@@ -13,8 +13,8 @@
 #include "process/assertutils.h"
 #include "process/debuginfo.h"
 #include "process/dlist.h"
+#include "process/integer_literal.h"
 #include "process/rti.h"
-#include "process/strutils.h"
 #include "process/synchro.h"
 #include "values/cono_lines.h"
 
@@ -94,7 +94,7 @@ private:
         if (request == "INFO") {
             report(lines);
         } else if (request.starts_with(set_size) && request.size() > set_size.size() + 1) {
-            const std::optional<std::int32_t> size = strutils::Parse_Integer(request.substr(set_size.size() + 1));
+            const std::optional<std::int32_t> size = integer_literal::whole(request.substr(set_size.size() + 1));
             if (size && *size >= 0) resize(*size, lines);
         } else {
             lines.emplace_back(Line_Kind::E, title() + "UNKNOWN COMMAND.");

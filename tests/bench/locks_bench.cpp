@@ -70,40 +70,38 @@ void through_a_queue() {
     std::printf("Put and Get between two threads: %.1f million elements a second\n", count / seconds / 1e6);
 }
 
-// The way of a request through five threads and back to the first, when these have just had work and when they sleep.
-void round_trip(bool asleep) {
-    constexpr std::size_t stations = 5, count = 500;
-    std::vector<semqueue::TSEMQUEUE<int>> queues(stations + 1);
+// The way of a request through five threads, when requests come at this distance.
+void through_five_threads(std::chrono::microseconds distance) {
+    constexpr std::size_t stations = 5, count = 20'000;
+    using Queue = semqueue::TSEMQUEUE<Clock::time_point>;
+    std::vector<Queue> queues(stations);
+    std::vector<double> times;
     std::vector<Thread> threads;
     for (std::size_t i = 0; i < stations; ++i) {
         threads.emplace_back("station", 0, [&, i] {
-            while (queues[i].Id() != 0) {
-                auto element = queues[i].Get(-1);
-                if (element && !queues[i + 1].Put(element)) return;
+            for (std::size_t taken = 0; taken < count;) {
+                auto request = queues[i].Get(-1);
+                if (!request) continue;
+                ++taken;
+                if (i + 1 == stations) {
+                    times.push_back(std::chrono::duration<double, std::micro>(Clock::now() - *request).count());
+                } else if (!queues[i + 1].Put(request)) {
+                    return;
+                }
             }
         });
     }
-    const auto send = [&](int elements) {
-        for (int i = 0; i < elements; ++i) {
-            auto element = std::make_unique<int>();
-            static_cast<void>(queues.front().Put(element));
+    auto next = Clock::now();
+    for (std::size_t i = 0; i < count; ++i) {
+        next += distance;
+        while (Clock::now() < next) {
         }
-        while (elements > 0) elements -= queues.back().Get(-1) ? 1 : 0;
-    };
-    std::vector<double> times;
-    while (times.size() < count) {
-        if (asleep) {
-            for (const auto until = Clock::now() + std::chrono::microseconds(200); Clock::now() < until;) {
-            }
-        } else {
-            send(2000);
-        }
-        times.push_back(nanoseconds_each(1, [&] { send(1); }) / 1000);
+        auto request = std::make_unique<Clock::time_point>(Clock::now());
+        if (!queues.front().Put(request)) return;
     }
-    for (auto& queue : queues) static_cast<void>(queue.Close());
     for (Thread& thread : threads) thread.join();
     std::ranges::nth_element(times, times.begin() + count / 2);
-    std::printf("%zu hand-overs in a row, threads %s: %.1f us (median)\n", queues.size(), asleep ? "asleep" : "awake",
+    std::printf("Through five threads, a request every %d us: %.1f us (median)\n", static_cast<int>(distance.count()),
                 times[count / 2]);
 }
 
@@ -114,6 +112,5 @@ int main() {
     is_on(8);
     enter_and_leave();
     through_a_queue();
-    round_trip(false);
-    round_trip(true);
+    for (const int distance : {15, 50, 200}) through_five_threads(std::chrono::microseconds(distance));
 }

@@ -32,6 +32,11 @@ struct LogDirectory {
 
 volatile std::uintptr_t nowhere = 16; // out of the optimiser's sight
 
+void raise_after_another() {
+    errortolog::Record_Adjust_Exception("here", std::make_exception_ptr(errors::END_ERROR("met")));
+    throw errors::RANGE_ERROR("too far");
+}
+
 void exhaust_memory() {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
     throw std::bad_alloc(); // the sanitizers end a process that has no memory left
@@ -54,6 +59,7 @@ struct Case {
 const Case cases[] = {
     {raising_line, &go_too_far, 2, "Error message: worker\nException name: RANGE_ERROR\nMessage: too far\n"},
     {__LINE__, [] { static_cast<void>(std::string().at(1)); }, 2, "Exception name: RANGE_ERROR\nMessage: basic_string::at"},
+    {0, &raise_after_another, 2, "Message: too far\nExceptionInAdjustOccured: here;END_ERROR;met\n"},
     {0, &exhaust_memory, 11, "Exception name: STORAGE_ERROR\n"},
     {__LINE__, [] { *reinterpret_cast<volatile int*>(nowhere) = 1; }, 2, "Signal: SIGSEGV"},
     {raising_line, []() noexcept { go_too_far(); }, 1, "Exception name: RANGE_ERROR"},

@@ -9,6 +9,7 @@
 
 #include "console/cono.h"
 #include "console/cono_line.h"
+#include "console/cono_platform.h"
 #include "process/debuginfo.h"
 #include "process/prockind.h"
 #include "tests/test_settings.h"
@@ -22,6 +23,7 @@ protected:
         start();
     }
     ~HubRun() override {
+        cono_platform::Restore_Output("test");
         for (const std::int32_t category : {cono::categories.file_log, cono::categories.file_debug, cono::categories.file_perf,
                                             cono::categories.file_debug_merge}) {
             switch_category(category, false);

@@ -19,9 +19,7 @@ struct Request {
 };
 using Queue = semqueue::TSEMQUEUE<Request>;
 
-std::unique_ptr<Request> request(int number, int producer = 0) {
-    return std::make_unique<Request>(Request{producer, number});
-}
+std::unique_ptr<Request> request(int number, int producer = 0) { return std::make_unique<Request>(Request{producer, number}); }
 
 std::vector<int> numbers(Queue& queue) {
     std::vector<int> taken;

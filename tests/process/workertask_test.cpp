@@ -98,6 +98,8 @@ TEST_F(Pools, UnboundedOneUsesItsThreadsAgain) {
     Return_Task({});
     EXPECT_EQ(figures(), (Lines{"Total = 0", "Max.run = 1", "Running = 0", "Ready = 1", "Failed = 0"}));
     run([] {});
+    Shutdown_Pool(pool);
+    wait_for_ends(1);
     EXPECT_EQ(factory.made, 1);
     EXPECT_THROW(Run_Job({}, std::make_unique<Job>(ends, [] {})), errors::PROGRAM_ERROR);
 }

@@ -29,13 +29,13 @@ void Chain::Mark_Tail() {
     marked_fill_ = fill_;
 }
 
-std::span<const std::uint8_t> Chain::Read() {
+std::span<std::uint8_t> Chain::Read() {
     // A chunk is full only when another one follows.
     if (read_ == Chunk_Size) {
         chunks_.pop_front();
         read_ = 0;
     }
-    const Chunk& first = chunks_.front();
+    Chunk& first = chunks_.front();
     const std::size_t end = &first == marked_ ? marked_fill_ : Chunk_Size;
     const auto unread = std::span(first.data).subspan(read_, end - read_);
     read_ = end;

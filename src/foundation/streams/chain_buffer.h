@@ -28,8 +28,8 @@ public:
     // Lets the reader have everything appended so far.
     void Mark_Tail();
 
-    // The next marked bytes, at most the rest of a chunk; empty when there are none. They are valid until the next call.
-    std::span<const std::uint8_t> Read();
+    // The next marked bytes, at most the rest of a chunk; empty when there are none. They are the reader's until the next call.
+    std::span<std::uint8_t> Read();
 
     // At least one: memory is kept for the next record.
     std::size_t chunk_count() const { return chunks_.size(); }

@@ -1,4 +1,4 @@
-// Numbers as text, as all messages, reports and traces write them.
+// Numbers and Booleans as text, as all messages, reports and traces write them.
 #pragma once
 
 #include <algorithm>
@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <limits>
 #include <string>
+#include <string_view>
 
 #include "foundation/checked.h"
 
@@ -38,6 +39,12 @@ inline std::string image(double value) {
 }
 
 } // namespace number
+
+namespace boolean {
+
+constexpr std::string_view image(bool value) { return value ? "TRUE" : "FALSE"; }
+
+} // namespace boolean
 
 namespace int_pair_image {
 

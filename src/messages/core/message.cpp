@@ -19,8 +19,8 @@ std::string transaction_text(const mess32::THEADER& header) {
 std::string CMESSAGE::Image() const {
     std::string text(messages::External_Name(*this));
     if (header.transKind != 0) text += "[TR=" + transaction_text(header) + "] ";
-    if (header.dsTransId != mess32::TDSTRANSID()) {
-        text += "[DS=[" + number::decimal(header.dsTransId.first) + ":" + number::decimal(header.dsTransId.second) + "]] ";
+    if (datastore::Key_Is_Set(header.dsTransId)) {
+        text += "[DS=[" + number::decimal(header.dsTransId.word_1) + ":" + number::decimal(header.dsTransId.word_2) + "]] ";
     }
     if (header.priority != mess32::THEADER::default_priority) text += "[PRTY=" + number::image(header.priority) + "] ";
     return text + number::image(header.clientId);

@@ -18,21 +18,12 @@
 #include <cstdint>
 #include <string>
 
+#include "foundation/containers/datastore.h"
 #include "foundation/containers/queue_item.h"
 
 namespace mess32 {
 
-// The id of a data-store transaction; 0:0 is none.
-struct TDSTRANSID {
-    std::uint32_t first = 0;
-    std::uint32_t second = 0;
-
-    void fields(auto&& f) {
-        f(first);
-        f(second);
-    }
-    bool operator==(const TDSTRANSID&) const = default;
-};
+using TDSTRANSID = datastore::TKEY;
 
 // An answer built from a request takes the whole header over, the fields that nobody here reads included.
 struct THEADER {

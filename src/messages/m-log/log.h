@@ -24,7 +24,8 @@ struct CLOGWRITEMSG : CMESSAGE {
     bool operator==(const CLOGWRITEMSG&) const = default;
 };
 
-struct CSYSTEMERROR : CMESSAGE {
+// An alarm of this program; the class says how grave it is. It is no class of the system itself.
+struct SystemAlarm : CMESSAGE {
     std::string extra_text;
     BOUNDED_200 alarm_text;
 
@@ -32,17 +33,12 @@ struct CSYSTEMERROR : CMESSAGE {
         CMESSAGE::fields(f);
         f(extra_text, alarm_text);
     }
+    bool operator==(const SystemAlarm&) const = default;
+};
+struct CSYSTEMERROR : SystemAlarm {
     bool operator==(const CSYSTEMERROR&) const = default;
 };
-
-struct CSYSTEMWARNING : CMESSAGE {
-    std::string extra_text;
-    BOUNDED_200 alarm_text;
-
-    void fields(auto&& f) {
-        CMESSAGE::fields(f);
-        f(extra_text, alarm_text);
-    }
+struct CSYSTEMWARNING : SystemAlarm {
     bool operator==(const CSYSTEMWARNING&) const = default;
 };
 

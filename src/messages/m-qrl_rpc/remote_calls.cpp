@@ -15,12 +15,11 @@ std::string CDOREMOTEPROC::Image() const {
     const auto add = [&](std::string_view name, std::string_view value) {
         text.append(" ").append(name).append("=").append(value);
     };
-    const auto flag = [](bool value) { return value ? "TRUE" : "FALSE"; };
-    add("bToJava", flag(bToJava));
-    add("bBroadcast", flag(bBroadcast));
+    add("bToJava", boolean::image(bToJava));
+    add("bBroadcast", boolean::image(bBroadcast));
     add("callerProcess", number::image(callerProcess));
     add("callerObject", number::image(callerObject));
-    add("callerIsJava", flag(callerIsJava));
+    add("callerIsJava", boolean::image(callerIsJava));
     add("callerUserName", callerUserName);
     add("toObj", number::image(toObj));
     add("instanceId", number::image(instanceId));
@@ -28,7 +27,7 @@ std::string CDOREMOTEPROC::Image() const {
     add("procName", procName);
     add("qrlInterfaceHOBJ", number::image(qrlInterfaceHOBJ));
     add("paramsNr", number::image(parameters.size()));
-    add("bSync", flag(bSync));
+    add("bSync", boolean::image(bSync));
     return text;
 }
 

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 #include <array>
+#include <concepts>
 #include <cstdint>
-#include <initializer_list>
 
 #include "foundation/enumeration.h"
 
@@ -67,83 +67,33 @@ ENUMERATION(TACTIONCODE, std::uint16_t, A_ONINIT, A_ONCLOSE, A_ONTIMER, A_ONCLIC
 
 using ActionMask = std::array<bool, enumeration::code(TACTIONCODE::A_SETBMPTHEME) + 1>;
 
-constexpr ActionMask action_mask(std::initializer_list<TACTIONCODE> members) {
+constexpr ActionMask action_mask(std::same_as<TACTIONCODE> auto... members) {
     ActionMask mask{};
-    for (const TACTIONCODE member : members) mask[enumeration::code(member)] = true;
+    ((mask[enumeration::code(members)] = true), ...);
     return mask;
 }
 
 // The events of a picture and its objects.
 inline constexpr ActionMask EVENT_MASK = [] {
     using enum TACTIONCODE;
-    return action_mask({A_ONTIMER,
-                        A_ONCLICK,
-                        A_ONTEXTCHANGE,
-                        A_ONITEMSELECT,
-                        A_ONITEMDOUBLECLICK,
-                        A_ONSPIN,
-                        A_ONSUBPICTURECLOSED,
-                        A_ONUSERINPUT,
-                        A_ONTEXTVALIDATE,
-                        A_ONFETCHDONE,
-                        A_ONITEMEXPAND,
-                        A_ONCOLUMNCLICK,
-                        A_ONKEYPRESS,
-                        A_ONITEMVALIDATE,
-                        A_ONITEMCHANGE,
-                        A_ONPAGECHANGE,
-                        A_ONAXEVENT,
-                        A_ONNEWDIATRENDTIMEINT,
-                        A_ONPOPUPMENU_RESULT,
-                        A_ONMOUSEDOWN,
-                        A_ONMOUSEENTER,
-                        A_ONMOUSELEAVE,
-                        A_ONGRAPHBTNCLICK,
-                        A_ONBROWSERCLICK,
-                        A_ONDYNAMGRAPH,
-                        A_ONGOTFOCUS,
-                        A_ONLOSTFOCUS,
-                        A_ONHISTORYTIME,
-                        A_ONNEWLAYER,
-                        A_ONPICTZOOM,
-                        A_ONCLICKPLINE,
-                        A_ONMOUSEUP,
-                        A_ONGRAPHDATACOMPLETTE,
-                        A_ONMOUSEMOVE,
-                        A_ONHISTORYBEGIN,
-                        A_ONGRAPHTOOLTIPTEXT,
-                        A_ONDRAGMOVE,
-                        A_ONACTIVATE,
-                        A_ONPICTRESIZE,
-                        A_ONGRAPHCORRECTIONSTOP,
-                        A_ONGRAPHCORRECTIONSAVE,
-                        A_ONTREEITEMCHANGE,
-                        A_ONPICTUREWINDOWSTATECHANGED,
-                        A_ONFINISH,
-                        A_ONRFID,
-                        A_ONLOGON,
-                        A_ONTYPETEXTCHANGE,
-                        A_ONAUTOCOMPLETELISTSELECTED,
-                        A_ONDRAGSTART,
-                        A_ONDRAGEND,
-                        A_ONDRAGLEAVE,
-                        A_ONDRAGENTER,
-                        A_ONDRAGOVER,
-                        A_ONDROP,
-                        A_ONMOUSEWHEEL,
-                        A_ONNEWLAYEREX,
-                        A_ONKEYDOWN,
-                        A_ONIFCEVENT,
-                        A_ONNAVHISTORYPOPSTATE,
-                        A_ONGRAPHCORRECTIONSTART,
-                        A_ONBROWSEREXPORT});
+    return action_mask(A_ONTIMER, A_ONCLICK, A_ONTEXTCHANGE, A_ONITEMSELECT, A_ONITEMDOUBLECLICK, A_ONSPIN,
+                       A_ONSUBPICTURECLOSED, A_ONUSERINPUT, A_ONTEXTVALIDATE, A_ONFETCHDONE, A_ONITEMEXPAND, A_ONCOLUMNCLICK,
+                       A_ONKEYPRESS, A_ONITEMVALIDATE, A_ONITEMCHANGE, A_ONPAGECHANGE, A_ONAXEVENT, A_ONNEWDIATRENDTIMEINT,
+                       A_ONPOPUPMENU_RESULT, A_ONMOUSEDOWN, A_ONMOUSEENTER, A_ONMOUSELEAVE, A_ONGRAPHBTNCLICK, A_ONBROWSERCLICK,
+                       A_ONDYNAMGRAPH, A_ONGOTFOCUS, A_ONLOSTFOCUS, A_ONHISTORYTIME, A_ONNEWLAYER, A_ONPICTZOOM, A_ONCLICKPLINE,
+                       A_ONMOUSEUP, A_ONGRAPHDATACOMPLETTE, A_ONMOUSEMOVE, A_ONHISTORYBEGIN, A_ONGRAPHTOOLTIPTEXT, A_ONDRAGMOVE,
+                       A_ONACTIVATE, A_ONPICTRESIZE, A_ONGRAPHCORRECTIONSTOP, A_ONGRAPHCORRECTIONSAVE, A_ONTREEITEMCHANGE,
+                       A_ONPICTUREWINDOWSTATECHANGED, A_ONFINISH, A_ONRFID, A_ONLOGON, A_ONTYPETEXTCHANGE,
+                       A_ONAUTOCOMPLETELISTSELECTED, A_ONDRAGSTART, A_ONDRAGEND, A_ONDRAGLEAVE, A_ONDRAGENTER, A_ONDRAGOVER,
+                       A_ONDROP, A_ONMOUSEWHEEL, A_ONNEWLAYEREX, A_ONKEYDOWN, A_ONIFCEVENT, A_ONNAVHISTORYPOPSTATE,
+                       A_ONGRAPHCORRECTIONSTART, A_ONBROWSEREXPORT);
 }();
 
 inline constexpr ActionMask KIND_MASK = [] {
     using enum TACTIONCODE;
-    ActionMask mask = action_mask({A_ONINIT, A_ONCLOSE, A_ONSUBPICTURECLOSED, A_ONUSERINPUT, A_ONTEXTVALIDATE, A_ONFETCHDONE,
-                                   A_ONITEMVALIDATE, A_ONAXEVENT, A_ONPOPUPMENU_RESULT, A_ONDYNAMGRAPH, A_ONGRAPHTOOLTIPTEXT,
-                                   A_ONDRAGENTER, A_ONDRAGOVER, A_ONDROP, A_ONNEWLAYEREX});
+    ActionMask mask = action_mask(A_ONINIT, A_ONCLOSE, A_ONSUBPICTURECLOSED, A_ONUSERINPUT, A_ONTEXTVALIDATE, A_ONFETCHDONE,
+                                  A_ONITEMVALIDATE, A_ONAXEVENT, A_ONPOPUPMENU_RESULT, A_ONDYNAMGRAPH, A_ONGRAPHTOOLTIPTEXT,
+                                  A_ONDRAGENTER, A_ONDRAGOVER, A_ONDROP, A_ONNEWLAYEREX);
     for (bool& member : mask) member = !member;
     return mask;
 }();

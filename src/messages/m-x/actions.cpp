@@ -19,7 +19,7 @@ std::string CDOACTION::Image() const {
     std::string text = ObjectMessage::Image();
     for (const std::string& part : {number::image(values.wire_count()), number::image(extra), number::image(ObjID),
                                     number::image(param), enumeration::image_or_number(action), first_value_image(values),
-                                    enumeration::image_or_number(kind), std::string(flag ? "TRUE" : "FALSE")}) {
+                                    enumeration::image_or_number(kind), std::string(boolean::image(flag))}) {
         text.append(";").append(part);
     }
     return text;

@@ -48,9 +48,11 @@ void register_classes() {
     register_class(entry<CSYSTEMTXT_CMD>("M.X.CSYSTEMTXT_CMD"));
     register_class(entry<CCREATEOBJECT_CMD>("M.X.CCREATEOBJECT_CMD"));
     register_class(entry<CCLOSEOBJECT_CMD>("M.X.CCLOSEOBJECT_CMD"));
+    register_class(entry<CEV_REDIM>("M.X.CEV_REDIM"));
     register_class(entry<CEV_SNV>("M.X.CEV_SNV"));
     register_class(entry<CEV_RISNV>("M.X.CEV_RISNV"));
     register_class(entry<CEV_CASSIGNNRREC>("M.X.CEV_CASSIGNNRREC"));
+    register_class(entry<CEV_CGETLOG>("M.X.CEV_CGETLOG"));
     register_class(entry<COBJECTCLOSEFROMOPIS>("M.X.COBJECTCLOSEFROMOPIS"));
     register_class(entry<COPI_GETGRAPHLINEDATA>("M.X.COPI_GETGRAPHLINEDATA"));
     register_class(entry<CKNLDISCONNECTNOTIFICATION>("M.X.CKNLDISCONNECTNOTIFICATION"));

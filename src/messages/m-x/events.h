@@ -3,7 +3,9 @@
 // This program carries these messages as they come.
 #pragma once
 
+#include "messages/m-log/log.h"
 #include "messages/m-o/notices.h"
+#include "messages/m-o/objects.h"
 #include "messages/m-o/values.h"
 #include "messages/m-x/actions.h"
 
@@ -225,6 +227,27 @@ struct CEV_RISNV : o::RISNV {
 };
 struct CEV_CASSIGNNRREC : o::CASSIGNNRREC {
     bool operator==(const CEV_CASSIGNNRREC&) const = default;
+};
+struct CEV_REDIM : ObjectMessage {
+    o::CREDIM redim; // with a header of its own
+
+    void fields(auto&& f) {
+        ObjectMessage::fields(f);
+        f(redim);
+    }
+    bool operator==(const CEV_REDIM&) const = default;
+};
+struct CEV_CGETLOG : log::CGETLOG {
+    std::int32_t number1 = 0;
+    std::int32_t number2 = 0;
+    bool flag = false;
+    std::uint32_t id = 0;
+
+    void fields(auto&& f) {
+        CGETLOG::fields(f);
+        f(number1, number2, flag, id);
+    }
+    bool operator==(const CEV_CGETLOG&) const = default;
 };
 struct COBJECTCLOSEFROMOPIS : o::COBJECTCLOSE {
     bool operator==(const COBJECTCLOSEFROMOPIS&) const = default;

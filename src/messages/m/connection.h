@@ -166,12 +166,14 @@ struct CIPCCONNECTINFO : CMESSAGE {
     bool operator==(const CIPCCONNECTINFO&) const = default;
 };
 
+ENUMERATION(PingNumber, std::int32_t, END_OF_CONNECT = 1, END_OF_LOGON, DISCONNECT_SRV, RECONNECT_SRV)
+
 struct CINTERNALPING : CMESSAGE {
-    std::int32_t word = 0;
+    PingNumber nr{};
 
     void fields(auto&& f) {
         CMESSAGE::fields(f);
-        f(word);
+        f(nr);
     }
     bool operator==(const CINTERNALPING&) const = default;
 };

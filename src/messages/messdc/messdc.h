@@ -12,7 +12,7 @@
 #include "foundation/enumeration.h"
 #include "foundation/text/suutf8.h"
 #include "messages/core/message.h"
-#include "streams/connection/ipc.h"
+#include "streams/sockets/ipc.h"
 
 namespace messdc {
 

@@ -105,16 +105,16 @@ md5::TDIGEST Digest(std::uint32_t set_id, std::string_view set_name, std::span<c
                     std::span<const std::string> texts) {
     md5::TMD5_CONTEXT context = md5::Init();
     const auto add = [&](const auto&... parts) { (md5::Update(context, parts), ...); };
-    const auto flag = [](bool value) { return value ? "TRUE" : "FALSE"; };
     add(number::image(set_id), set_name);
     for (const TPROC& procedure : procedures) {
         add(procedure.id.name, procedure.id.object_name, number::image(procedure.id.object_id),
-            enumeration::image(procedure.kind), flag(procedure.X), flag(procedure.flag), number::image(procedure.numbers[0]),
-            number::image(procedure.numbers[1]), enumeration::image(procedure.tc_code), procedure.tc_name);
+            enumeration::image(procedure.kind), boolean::image(procedure.X), boolean::image(procedure.flag),
+            number::image(procedure.numbers[0]), number::image(procedure.numbers[1]), enumeration::image(procedure.tc_code),
+            procedure.tc_name);
         for (const TPARAM& parameter : procedure.parameters) {
             add(parameter.name, enumeration::image(parameter.mode));
             variable::Digest_Update(context, parameter.type);
-            add(flag(parameter.flags[0]), flag(parameter.flags[1]));
+            add(boolean::image(parameter.flags[0]), boolean::image(parameter.flags[1]));
         }
     }
     for (const std::string& text : texts) add(text);

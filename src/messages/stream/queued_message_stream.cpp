@@ -1,0 +1,226 @@
+#include "messages/stream/queued_message_stream.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+#include "foundation/checked.h"
+#include "foundation/text/charenc_conv.h"
+#include "foundation/text/taskname.h"
+#include "messages/core/class_registry.h"
+#include "messages/m-o/values.h"
+#include "platform/thread.h"
+#include "streams/core/data_streams.h"
+#include "values/cono_lines.h"
+
+namespace dcsp_stream_queuedmsg {
+
+using cono::Line_Kind;
+using stream_buf::dynamic::CSTREAMBUFFERDYNAMIC;
+using t3inputstream::CT3INPUTSTREAMEXCEPTION;
+
+namespace {
+
+constexpr std::uint32_t value_kind = 5;
+
+// Records of the send queue: the length of a frame as U32, and the frame; the length 0 alone is the end record.
+void begin_record(CSTREAMBUFFERDYNAMIC& record) { root_stream::put(record, std::uint32_t{0}); }
+
+void complete_record(CSTREAMBUFFERDYNAMIC& record) {
+    const auto length = checked::to<std::uint32_t>(record.Length() - sizeof(std::uint32_t));
+    std::ranges::copy(root_stream::to_bytes(length), record.Data().begin());
+}
+
+// Management consoles see by it which connections there are; it has no commands.
+class CRTIP_STREAM_QUEUEDMSG final : public rti::CDMRTIPROCESS {
+public:
+    explicit CRTIP_STREAM_QUEUEDMSG(const std::string& name) : name_("Stream_QueuedMsg::" + name) {}
+    std::string Get_Name() const override { return name_; }
+    std::string Process_Command(std::string_view) override {
+        cono::Put_Line(name_ + " Unknown command.", Line_Kind::I);
+        cono::Put_Line(name_ + "   Commands:", Line_Kind::I);
+        cono::Put_Line(name_, Line_Kind::I);
+        return {};
+    }
+
+private:
+    const std::string name_;
+};
+
+} // namespace
+
+// Holds the stream while it runs one of its jobs.
+class CDCSP_STREAM_QUEUEDMSG::Job final : public workertask::TJOB {
+public:
+    using Body = void (CDCSP_STREAM_QUEUEDMSG::*)();
+    Job(std::shared_ptr<CDCSP_STREAM_QUEUEDMSG> stream, std::string name, Body body)
+        : stream_(std::move(stream)), name_(name + " <" + stream_->name_ + ">"), body_(body) {}
+
+    void Execute() override {
+        taskname::Set(name_);
+        try {
+            (*stream_.*body_)();
+        } catch (...) {
+            platform::report_escape("DCSP_Stream.NRClient." + name_);
+        }
+    }
+
+private:
+    const std::shared_ptr<CDCSP_STREAM_QUEUEDMSG> stream_;
+    const std::string name_;
+    const Body body_;
+};
+
+CDCSP_STREAM_QUEUEDMSG::CDCSP_STREAM_QUEUEDMSG(const Protocol& protocol, std::unique_ptr<t3streamchain::Stream_Chain> chain,
+                                               std::string name, Receiver& receiver)
+    : protocol_(protocol), name_(std::move(name)), receiver_(receiver), incoming_("DBG." + name_ + ".MSG.IN"),
+      outgoing_("DBG." + name_ + ".MSG.OUT"), chain_(std::move(chain)), adapter_(chain_->Top().input, chain_->Top().output),
+      information_(rti::executive::Register(std::make_shared<CRTIP_STREAM_QUEUEDMSG>(name_))) {}
+
+CDCSP_STREAM_QUEUEDMSG::~CDCSP_STREAM_QUEUEDMSG() { rti::executive::Unregister(information_); }
+
+void CDCSP_STREAM_QUEUEDMSG::Start_Tasks(workertask::Task_Record send_task, workertask::Task_Record receive_task) {
+    const auto self = shared_from_this();
+    auto send = std::make_unique<Job>(self, "IPC_SendToClient_Tsk", &CDCSP_STREAM_QUEUEDMSG::send_job);
+    auto receive = std::make_unique<Job>(self, "IPC_ReceivFromClient_Tsk", &CDCSP_STREAM_QUEUEDMSG::receive_job);
+    workertask::Run_Job(std::move(send_task), std::move(send));
+    workertask::Run_Job(std::move(receive_task), std::move(receive));
+}
+
+void CDCSP_STREAM_QUEUEDMSG::Stop() {
+    chain_->Top().output.Close();
+    Abort_Transport();
+    receiver_.Disconnected(*this, nullptr);
+}
+
+// --- sending
+
+void CDCSP_STREAM_QUEUEDMSG::Send(const m::CMESSAGE& message) {
+    trace(outgoing_, "STREAM OUT: ", message);
+    CSTREAMBUFFERDYNAMIC record;
+    begin_record(record);
+    put(record, protocol_.message_kind);
+    messages::write_with_class(record, message);
+    queue(record);
+}
+
+void CDCSP_STREAM_QUEUEDMSG::Forward(std::span<const std::uint8_t> value_message, std::uint32_t client_id,
+                                     std::uint32_t value_client_id) {
+    CSTREAMBUFFERDYNAMIC record;
+    begin_record(record);
+    root_stream::Writer{record}(value_kind, client_id, value_client_id);
+    record.Write(value_message);
+    queue(record);
+}
+
+void CDCSP_STREAM_QUEUEDMSG::queue(CSTREAMBUFFERDYNAMIC& record) {
+    complete_record(record);
+    send_queue_.Append(record.Data());
+    messages_queued_.fetch_add(1, std::memory_order_relaxed);
+}
+
+void CDCSP_STREAM_QUEUEDMSG::Send_End() { send_queue_.Append(root_stream::to_bytes(std::uint32_t{0})); }
+
+void CDCSP_STREAM_QUEUEDMSG::Write_Frame(const m::CMESSAGE& message) {
+    put(adapter_, protocol_.message_kind);
+    messages::write_with_class(adapter_, message);
+}
+
+void CDCSP_STREAM_QUEUEDMSG::Send_Loop() {
+    t3datainputstream::TDATAINPUTSTREAM records(send_queue_);
+    while (std::size_t rest = records.Read_U32()) {
+        while (rest > 0) {
+            const auto piece = records.Read_View(rest);
+            adapter_.Write(piece);
+            rest -= piece.size();
+        }
+        chain_->Top().output.Flush(); // each message leaves at once
+    }
+}
+
+void CDCSP_STREAM_QUEUEDMSG::send_job() try {
+    Send_Loop();
+    chain_->Top().output.Close();
+} catch (const errors::Failure& failure) {
+    // The streams below have given up, as some do when the peer is gone. The receive job is the one that reports the end.
+    cono::Put_Line("Sending to <" + name_ + "> has failed. Message = " + failure.what(), Line_Kind::E);
+    Abort_Transport();
+}
+
+// --- receiving
+
+std::unique_ptr<m::CMESSAGE> CDCSP_STREAM_QUEUEDMSG::Read_Message() {
+    const auto kind = root_stream::get<std::uint32_t>(adapter_);
+    if (kind == protocol_.message_kind) return messages::read_with_class<m::CMESSAGE>(adapter_);
+    if (kind != value_kind || !protocol_.value_frames) throw messages::UNKNOWN_CLASS("unknown kind of frame");
+
+    const auto client_id = root_stream::get<std::uint32_t>(adapter_);
+    const auto value_client_id = root_stream::get<std::uint32_t>(adapter_);
+    auto value = messages::read_with_class<m::o::NV>(adapter_);
+    value->header.clientId = client_id;
+    value->idClient = value_client_id;
+    return value;
+}
+
+std::unique_ptr<CT3INPUTSTREAMEXCEPTION> CDCSP_STREAM_QUEUEDMSG::Receive_Loop() {
+    for (;;) {
+        std::unique_ptr<m::CMESSAGE> message;
+        try {
+            adapter_.Reset();
+            message = Read_Message();
+        } catch (const std::bad_alloc&) {
+            throw;
+        } catch (const errors::STORAGE_ERROR&) {
+            throw;
+        } catch (const std::exception&) {
+            // Only the stream itself leaves a reason. Anything else is a frame that the peer should not have sent.
+            auto reason = adapter_.Last_Error();
+            if (!reason) report_undecodable();
+            return reason;
+        }
+        trace(incoming_, "STREAM IN: ", *message);
+        receiver_.Message_Received(*this, std::move(message));
+        messages_received_.fetch_add(1, std::memory_order_relaxed);
+    }
+}
+
+void CDCSP_STREAM_QUEUEDMSG::report_undecodable() const {
+    cono::Put_Line("ReceivMessage - Unknown Message. Task:" + taskname::Get(), Line_Kind::E);
+    const auto bytes = adapter_.Captured_Bytes();
+    const std::string_view raw(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    cono::Put_Line("CMessage'Class'Input EXCEPTION. Raw data: " +
+                       krvu::sfutf8::From_Encoded(raw, charencoding::ENCODING::ISO_8859_1),
+                   Line_Kind::E);
+}
+
+void CDCSP_STREAM_QUEUEDMSG::receive_job() {
+    auto reason = Receive_Loop();
+    Send_End(); // the send job of a lost connection would wait for ever
+    receiver_.Disconnected(*this, std::move(reason));
+}
+
+void CDCSP_STREAM_QUEUEDMSG::trace(const Category& category, std::string_view direction, const m::CMESSAGE& message) const {
+    if (!protocol_.traced || !category.is_on()) return;
+    cono::Put_Line(std::string(direction) + std::string(messages::External_Name(message)) + " <" + name_ + ">", Line_Kind::I);
+}
+
+// --- the peer's silence
+
+void CDCSP_STREAM_QUEUEDMSG::Set_Last_Receive_Tick(std::int64_t tick) {
+    const std::scoped_lock guard(gap_lock_);
+    Last_Receive_Tick_ = tick;
+}
+
+void CDCSP_STREAM_QUEUEDMSG::Note_Receive(std::int64_t tick) {
+    const std::scoped_lock guard(gap_lock_);
+    Max_Receive_Gap_ = std::max(Max_Receive_Gap_, tick - Last_Receive_Tick_);
+    Last_Receive_Tick_ = tick;
+}
+
+std::int64_t CDCSP_STREAM_QUEUEDMSG::Longest_Receive_Gap(std::int64_t tick) {
+    const std::scoped_lock guard(gap_lock_);
+    Max_Receive_Gap_ = std::max(Max_Receive_Gap_, tick - Last_Receive_Tick_);
+    return Max_Receive_Gap_;
+}
+
+} // namespace dcsp_stream_queuedmsg

@@ -1,0 +1,44 @@
+// How values of each column kind cross the border to ODBC: the one table for fetching, binding and converting.
+#pragma once
+
+#include <cstdint>
+
+#include "process/arguments.h"
+#include "quillon/nrstruct_sql/odbc.h"
+#include "values/global/enumerations.h"
+
+namespace nrstruct_sql {
+
+// How a value lies in a buffer.
+struct BufferForm {
+    SQLSMALLINT c_type;
+    SQLLEN element_size; // bytes; of a text, those of one unit
+};
+
+// Integers are fetched with 64 bits, so that one beyond the system's 32 is found and not cut. This is the form for those who
+// don't know the wide one: Oracle's driver, and any that refuses to bind it.
+inline constexpr BufferForm narrow_integer{SQL_C_SLONG, sizeof(SQLINTEGER)};
+
+struct ColumnForm {
+    global::TUNIVALKIND value_kind; // of the values that come out; a value of another kind does not go in
+    BufferForm buffer;
+
+    // What a parameter is announced as. The size of a text is its buffer's in units, and its type often the caller's choice.
+    SQLSMALLINT sql_type;
+    SQLULEN column_size;
+    SQLSMALLINT decimal_digits;
+};
+
+// A range error for a code outside the list.
+const ColumnForm& Form_Of(global::TCOLUMNKIND kind);
+
+// The column kind for values of a kind; `HOBJ_TYPE`, which carries nothing, for those that no column holds.
+global::TCOLUMNKIND Column_Kind_Of(global::TUNIVALKIND kind);
+
+// How many UTF-16 units are read of a text whose column names no length.
+inline std::int32_t Text_Length() {
+    const std::int32_t limit = arguments::Text_Column_Limit;
+    return limit >= 1 ? limit : 4000;
+}
+
+} // namespace nrstruct_sql

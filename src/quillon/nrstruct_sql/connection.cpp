@@ -1,0 +1,383 @@
+#include "quillon/nrstruct_sql/connection.h"
+
+#include <algorithm>
+#include <clocale>
+#include <cstdlib>
+#include <utility>
+
+#include "console/qln_trace.h"
+#include "foundation/checked.h"
+#include "foundation/text/case_map.h"
+#include "foundation/text/sfutf8_search.h"
+#include "process/arguments.h"
+#include "process/os_services_env.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/sql_3x.h"
+#include "quillon/nrstruct_sql/statement.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+using sql_3x::utils::SQLTransact;
+
+template <class Text>
+void trace(const TDBCONNECTION& connection, const Text& text) {
+    qln_trace::Trace_Sql(connection.log, connection.debug, text);
+}
+
+// --- closing
+
+// Drivers refuse to disconnect while a statement or a transaction is open, and then keep their locks.
+void free_statements(TDBCONNECTION& connection) {
+    while (!connection.statements.empty()) connection.statements.back()->free();
+}
+
+void forget_handles(TDBCONNECTION& connection) {
+    connection.environment = nullptr;
+    connection.handle = nullptr;
+    connection.connected = false;
+    connection.commit_pending = false;
+}
+
+void disconnect_silently(TDBCONNECTION& connection) {
+    if (connection.connected) {
+        SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
+        free_statements(connection);
+        SQLDisconnect(connection.handle);
+    }
+    if (connection.handle) SQLFreeHandle(SQL_HANDLE_DBC, connection.handle);
+    if (connection.environment) SQLFreeHandle(SQL_HANDLE_ENV, connection.environment);
+    forget_handles(connection);
+}
+
+// --- opening
+
+// Makes the call that belongs to a step; the next one is set after it.
+template <class Call>
+SQLRETURN in_step(TDBCONNECTION& connection, int step, Call&& call) {
+    connection.position = D_OPENDATABASE(step);
+    const SQLRETURN result = call();
+    connection.position = D_OPENDATABASE(step + 1);
+    return result;
+}
+
+// After a failure; the connection's own handle may be missing. `step` is the first of three.
+void free_handles(TDBCONNECTION& connection, int step) {
+    connection.position = D_OPENDATABASE(step);
+    if (connection.handle) SQLFreeHandle(SQL_HANDLE_DBC, connection.handle);
+    connection.position = D_OPENDATABASE(step + 1);
+    if (connection.environment) SQLFreeHandle(SQL_HANDLE_ENV, connection.environment);
+    connection.position = D_OPENDATABASE(step + 2);
+    forget_handles(connection);
+}
+
+SQLRETURN allocate(SQLSMALLINT type, SQLHANDLE parent, SQLHANDLE& handle) {
+    const SQLRETURN result = SQLAllocHandle(type, parent, &handle);
+    if (!SQL_SUCCEEDED(result)) handle = nullptr;
+    return result;
+}
+
+bool allocate_handles(TDBCONNECTION& connection, const std::string& data_source) {
+    const auto allocate_environment = [&] { return allocate(SQL_HANDLE_ENV, nullptr, connection.environment); };
+    const auto allocate_connection = [&] { return allocate(SQL_HANDLE_DBC, connection.environment, connection.handle); };
+    const auto set_version = [&] {
+        return SQLSetEnvAttr(connection.environment, SQL_ATTR_ODBC_VERSION, reinterpret_cast<SQLPOINTER>(SQL_OV_ODBC3), 0);
+    };
+    if (in_step(connection, 0, allocate_environment) != SQL_SUCCESS) {
+        connection.last_error = "[OpenDatabase] SqlAllocEnv, DSN=" + data_source;
+    } else if (set_version() != SQL_SUCCESS) {
+        connection.last_error = "[OpenDatabase] SQLSetEnvAttr, ODBC VERSION";
+    } else if (in_step(connection, 2, allocate_connection) != SQL_SUCCESS) {
+        connection.last_error = "[OpenDatabase] SqlAllocConnect, DSN=" + data_source;
+    } else {
+        return true;
+    }
+    free_handles(connection, 24);
+    return false;
+}
+
+SQLRETURN set_attribute(const TDBCONNECTION& connection, SQLINTEGER attribute, SQLULEN value) {
+    return SQLSetConnectAttr(connection.handle, attribute, reinterpret_cast<SQLPOINTER>(value), 0);
+}
+
+SQLRETURN log_in(const TDBCONNECTION& connection, std::string_view data_source, std::string_view user,
+                 std::string_view password) try {
+    WideText texts[] = {WideText(data_source), WideText(user), WideText(password)};
+    // With SQL_NTS, the driver manager reads past the end of texts that it converts for a driver without wide functions.
+    const auto length = [](const WideText& text) { return checked::to<SQLSMALLINT>(text.length()); };
+    return SQLConnectW(connection.handle, texts[0].data(), length(texts[0]), texts[1].data(), length(texts[1]), texts[2].data(),
+                       length(texts[2]));
+} catch (const krvu::sfutf8::INVALID_UTFENCODING&) {
+    return SQL_ERROR; // no data source, user or password is written so
+}
+
+// What follows the login is reported when it fails, but the connection stays open.
+void check_set_up(TDBCONNECTION& connection, SQLRETURN result, std::string_view text) {
+    if (result == SQL_ERROR) Handle_Error(connection, {}, text, {});
+}
+
+void set_modes(TDBCONNECTION& connection) {
+    const auto set = [&](int step, SQLINTEGER attribute, SQLULEN value, const char* name) {
+        const SQLRETURN result = in_step(connection, step, [&] { return set_attribute(connection, attribute, value); });
+        check_set_up(connection, result, std::string("Error in SQLSetConnectAttr ") + name);
+    };
+    set(11, SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF, "SQL_AUTOCOMMIT_OFF");
+    if (arguments::Read_Only_Databases) {
+        set(13, SQL_ATTR_ACCESS_MODE, SQL_MODE_READ_ONLY, "SQL_MODE_READ_ONLY");
+    } else {
+        set(15, SQL_ATTR_ACCESS_MODE, SQL_MODE_READ_WRITE, "SQL_MODE_READ_WRITE");
+    }
+}
+
+std::string read_dbms_name(TDBCONNECTION& connection) {
+    SQLWCHAR name[128] = {};
+    SQLSMALLINT bytes = 0; // of the whole name, also of one that is cut
+    check_set_up(connection, SQLGetInfoW(connection.handle, SQL_DBMS_NAME, name, sizeof name, &bytes), "Error in GetSqlDriver");
+    return utf8(name, std::min(static_cast<std::size_t>(std::max<SQLSMALLINT>(bytes, 0)) / sizeof *name, std::size(name)));
+}
+
+void read_cursor_attributes(TDBCONNECTION& connection) {
+    const auto read = [&](int step, SQLUSMALLINT information, auto& field) {
+        connection.position = D_OPENDATABASE(step);
+        SQLGetInfoW(connection.handle, information, &field, sizeof field, nullptr);
+    };
+    read(17, SQL_DYNAMIC_CURSOR_ATTRIBUTES1, connection.dynamic_cursor_attributes_1);
+    read(18, SQL_DYNAMIC_CURSOR_ATTRIBUTES2, connection.dynamic_cursor_attributes_2);
+    read(19, SQL_FETCH_DIRECTION, connection.fetch_directions);
+    read(20, SQL_CURSOR_COMMIT_BEHAVIOR, connection.cursor_commit_behavior);
+}
+
+void read_quote_character(TDBCONNECTION& connection) {
+    SQLWCHAR quote[20] = {};
+    SQLSMALLINT bytes = 0;
+    const auto read = [&] { return SQLGetInfoW(connection.handle, SQL_IDENTIFIER_QUOTE_CHAR, quote, sizeof quote, &bytes); };
+    if (in_step(connection, 21, read) == SQL_SUCCESS && bytes > 0) connection.quote_character = quote[0];
+}
+
+TDATABASEKIND kind_of(std::string_view dbms_name) {
+    using enum TDATABASEKIND;
+    static constexpr std::pair<std::string_view, TDATABASEKIND> parts[] = {{"Anywhere", SYBASE}, {"Informix", INFORMIX}};
+    static constexpr std::pair<std::string_view, TDATABASEKIND> names[] = {
+        {"ACCESS", MSACCESS},   {"Oracle", ORACLE},        {"Microsoft SQL Server", MSSQL},
+        {"Firebird", FIREBIRD}, {"InterBase", FIREBIRDGM}, {"PARADOX", PARADOX},
+        {"MySQL", MYSQL},       {"PostgreSQL", DB_PGSQL}};
+    for (const auto& [part, kind] : parts) {
+        if (dbms_name.find(part) != std::string_view::npos) return kind;
+    }
+    for (const auto& [name, kind] : names) {
+        if (dbms_name == name) return kind;
+    }
+    return UNKNOWN;
+}
+
+std::string doubled(std::string_view text, std::string_view quote) {
+    return krvu::sfutf8::Replace(text, quote, std::string(quote) + std::string(quote), true);
+}
+
+// Tells Oracle's own session list who this is.
+void name_session(TDBCONNECTION& connection) {
+    connection.position = D_OPENDATABASE(23);
+    ExecDirect("CALL DBMS_SESSION.SET_IDENTIFIER('" + doubled(connection.name, "'") + "')", connection, {});
+    connection.position = D_OPENDATABASE(24);
+}
+
+void learn_driver(TDBCONNECTION& connection) {
+    const std::string dbms_name = read_dbms_name(connection);
+    read_cursor_attributes(connection);
+    read_quote_character(connection);
+    connection.kind = kind_of(dbms_name);
+    trace(connection,
+          [&] { return "Database type is " + std::string(enumeration::image(connection.kind)) + ", driver: " + dbms_name; });
+}
+
+// --- identifiers
+
+// "a"."b": every part between quotes, with the quotes inside it doubled.
+bool is_quoted(std::string_view name, std::string_view quote) {
+    const auto take = [&](std::string_view text) {
+        if (!name.starts_with(text)) return false;
+        name.remove_prefix(text.size());
+        return true;
+    };
+    do {
+        if (!take(quote)) return false;
+        do {
+            const std::size_t next = name.find(quote);
+            if (next == std::string_view::npos) return false;
+            name.remove_prefix(next + quote.size());
+        } while (take(quote));
+    } while (take("."));
+    return name.empty();
+}
+
+// --- probing
+
+// Empty for the kinds that are probed through their catalogue.
+std::string probe_statement(const TDBCONNECTION& connection) {
+    switch (connection.kind) {
+    case TDATABASEKIND::MSACCESS:
+    case TDATABASEKIND::MSSQL:
+    case TDATABASEKIND::MYSQL: return "SELECT 0";
+    case TDATABASEKIND::SYBASE:
+        return "SELECT * FROM " + QuoteIdentifier(connection, "SYS") + "." + QuoteIdentifier(connection, "DUMMY");
+    case TDATABASEKIND::ORACLE: return "SELECT * FROM " + QuoteIdentifier(connection, "DUAL");
+    default: return {};
+    }
+}
+
+// Empty for the kinds that need none.
+std::string_view keep_alive_statement(TDATABASEKIND kind) {
+    switch (kind) {
+    case TDATABASEKIND::SYBASE:
+    case TDATABASEKIND::MSACCESS:
+    case TDATABASEKIND::MSSQL:
+    case TDATABASEKIND::MYSQL: return "SELECT 1";
+    case TDATABASEKIND::ORACLE: return "SELECT 1 FROM DUAL";
+    case TDATABASEKIND::FIREBIRD:
+    case TDATABASEKIND::FIREBIRDGM: return "SELECT 1 FROM RDB$DATABASE";
+    case TDATABASEKIND::INFORMIX: return "SELECT CURRENT FROM systables WHERE tabid=1";
+    default: return {};
+    }
+}
+
+// --- transactions
+
+bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
+    if (Is_Not_Open(connection)) return false;
+    const SQLRETURN result = SQLTransact(connection.environment, connection.handle, completion);
+    if (SQL_SUCCEEDED(result)) {
+        connection.commit_pending = false;
+    } else {
+        connection.broken = true;
+    }
+    return result == SQL_SUCCESS;
+}
+
+// A locale's characters are UTF-8 when two bytes of it are one character.
+bool is_utf8(const char* locale) { return std::setlocale(LC_CTYPE, locale) && std::mblen("\u017D", 2) == 2; }
+
+} // namespace
+
+void Initialize() {
+    static constexpr const char* encoding = "C.UTF-8";
+    // LC_ALL has the last word over all others.
+    const std::string all = os_services_env::Get("LC_ALL");
+    if (!all.empty() && !is_utf8(all.c_str())) os_services_env::Set("LC_ALL", encoding);
+    os_services_env::Set("LC_CTYPE", encoding);
+    std::setlocale(LC_CTYPE, encoding);
+}
+
+TDBCONNECTION::~TDBCONNECTION() { disconnect_silently(*this); }
+
+bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::string_view user, std::string_view password,
+                  std::string_view operation, bool no_report) {
+    static std::atomic<std::uint64_t> openings = 0;
+    const std::string name(data_source);
+    connection.position = D_OPENDATABASE(0);
+    trace(connection, "Open database DSN: " + name);
+    disconnect_silently(connection);
+    connection.data_source.Set_Bounded_String(data_source, krvu::sbutf8::Truncation::Right);
+
+    if (allocate_handles(connection, name)) {
+        const auto set_time_out = [&] {
+            return set_attribute(connection, SQL_ATTR_LOGIN_TIMEOUT, static_cast<SQLULEN>(connection.time_out));
+        };
+        const auto connect = [&] { return log_in(connection, data_source, user, password); };
+        if (connection.time_out > 0) in_step(connection, 4, set_time_out);
+        if (!SQL_SUCCEEDED(in_step(connection, 6, connect))) {
+            connection.last_error = "[OpenDatabase] SqlConnect, DSN=" + name;
+            connection.broken = true;
+            if (!no_report) Handle_Error(connection, {}, operation, {});
+            free_handles(connection, 8);
+            return false;
+        }
+        connection.connected = true;
+        connection.opening = ++openings;
+        set_modes(connection);
+        learn_driver(connection);
+        if (connection.kind == TDATABASEKIND::ORACLE) name_session(connection);
+    }
+    trace(connection, "Open database DSN: " + name + " end");
+    return connection.connected;
+}
+
+void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& caller) {
+    connection.position = D_CLOSEDATABASE(0);
+    trace(connection, [&] { return "Close database DSN: " + std::string(connection.data_source); });
+    if (Is_Not_Open(connection)) return;
+
+    const Caller without_context{.debug_message = caller.debug_message, .requester = caller.requester};
+    const auto step = [&](int position, std::string_view name, auto&& call) {
+        connection.position = D_CLOSEDATABASE(position);
+        const SQLRETURN result = call();
+        connection.position = D_CLOSEDATABASE(position + 1);
+        if (result == SQL_SUCCESS) return true;
+        if (!no_commit) {
+            connection.last_error = "[CloseDatabase] " + std::string(name) + ", DSN=" + std::string(connection.data_source);
+            Handle_Stmt_Error(connection, {}, without_context);
+        }
+        return false;
+    };
+    const auto commit = [&] { return SQLTransact(connection.environment, connection.handle, SQL_COMMIT); };
+    if (no_commit || !step(1, "SQLTransact COMMIT", commit)) Rollback(connection);
+    free_statements(connection);
+    step(2, "SQLDisconnect", [&] { return SQLDisconnect(connection.handle); });
+    if (step(4, "SQLFreeHandle HDBC", [&] { return SQLFreeHandle(SQL_HANDLE_DBC, connection.handle); }))
+        connection.handle = nullptr;
+    step(6, "SQLFreeHandle HENV", [&] { return SQLFreeHandle(SQL_HANDLE_ENV, connection.environment); });
+    forget_handles(connection);
+    trace(connection, "Close database end");
+}
+
+bool IsConnectionBroken(TDBCONNECTION& connection) {
+    if (!connection.connected) return true;
+    Statement statement;
+    if (MyAllocStmt(connection, statement) != SQL_SUCCESS) {
+        connection.last_error = "[IsConnectionBroken] SqlAllocStmt";
+        return true;
+    }
+    const std::string probe = probe_statement(connection);
+    const SQLRETURN result = probe.empty() ? SQLTablesW(statement.handle(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0)
+                                           : SQLExecDirectW(statement.handle(), WideText(probe).data(), SQL_NTS);
+    if (SQL_SUCCEEDED(result)) return false;
+    connection.last_error = "[IsConnectionBroken] SQLTables";
+    return true;
+}
+
+void Probe_Connection(TDBCONNECTION& connection, const Caller& caller) {
+    const std::string_view statement = keep_alive_statement(connection.kind);
+    if (!statement.empty()) ExecuteCommand(statement, connection, caller);
+}
+
+bool Commit(TDBCONNECTION& connection) { return end_transaction(connection, SQL_COMMIT); }
+bool Try_Rollback(TDBCONNECTION& connection) { return end_transaction(connection, SQL_ROLLBACK); }
+void Rollback(TDBCONNECTION& connection) { end_transaction(connection, SQL_ROLLBACK); }
+
+bool commit_changes(TDBCONNECTION& connection) {
+    if (!connection.auto_commit || Commit(connection)) return true;
+    Rollback(connection);
+    return false;
+}
+
+void undo_changes(TDBCONNECTION& connection) {
+    if (connection.auto_commit) Rollback(connection);
+}
+
+void commit_pending_changes(TDBCONNECTION& connection) {
+    if (connection.auto_commit && connection.commit_pending) Commit(connection);
+}
+
+std::string QuoteIdentifier(const TDBCONNECTION& connection, std::string_view name) {
+    std::string result(name);
+    const char32_t character = connection.quote_character;
+    if (connection.kind == TDATABASEKIND::DB_PGSQL && !arguments::Quote_Identifiers) return result;
+    if (character == 0 || character == U' ') return result;
+    const std::string quote = krvu::sfutf8::From_UTF32_Char(character);
+    if (is_quoted(name, quote)) return result;
+    if (connection.kind == TDATABASEKIND::ORACLE) result = krvu::sfutf8::utils::To_Upper(name);
+    return quote + doubled(result, quote) + quote;
+}
+
+} // namespace nrstruct_sql

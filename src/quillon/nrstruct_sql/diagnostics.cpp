@@ -1,0 +1,96 @@
+#include "quillon/nrstruct_sql/diagnostics.h"
+
+#include "console/qln_trace.h"
+#include "messages/m-db/requests.h"
+#include "messages/m-log/log.h"
+#include "process/threadvalue.h"
+#include "quillon/nrstruct_sql/sql_3x.h"
+#include "quillon/nrstruct_sql/statement.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+using krvu::sbutf8::BOUNDED_200;
+
+void send(m::CMESSAGE& message) {
+    if (kernel_connection.send) kernel_connection.send(message, mess32::THEADER::default_priority);
+}
+
+// The beginning of a text, cut before a character's first byte. Unlike the cuts of texts.h it takes any bytes: a report never
+// fails.
+BOUNDED_200 beginning_of(std::string_view text) {
+    std::size_t length = text.size();
+    if (length > BOUNDED_200::Max_Length) {
+        length = BOUNDED_200::Max_Length;
+        while (length > 0 && (text[length] & 0xC0) == 0x80) --length;
+    }
+    return BOUNDED_200(text.substr(0, length));
+}
+
+void write_system_log(std::string_view text) {
+    constexpr std::uint8_t database_error = 4;
+    m::log::CLOGWRITEMSG message;
+    if (kernel_connection.connection_id) message.sender_id = kernel_connection.connection_id();
+    message.text = beginning_of(text);
+    message.kind = database_error;
+    send(message);
+}
+
+void send_debug_message(std::int32_t requester, std::string text) {
+    m::db::CDB_DBG_STR message;
+    message.TransactId = requester;
+    message.text = std::move(text);
+    send(message);
+}
+
+std::string description(const Caller& caller) { return caller.context ? caller.context->describe() : std::string(); }
+
+} // namespace
+
+bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) {
+    if (Is_Not_Open(connection)) {
+        if (threadvalue::SQLERROR_ATTRIBUTE == 0) threadvalue::SQLERROR_ATTRIBUTE = 1;
+        return false;
+    }
+    sql_3x::utils::Diagnostics read =
+        sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
+    threadvalue::SQLERROR_ATTRIBUTE = read.code;
+    threadvalue_errormsg::SQLERROR_ATTRIBUTE = std::move(read.text);
+    return true;
+}
+
+void Handle_Error(TDBCONNECTION& connection, const Statement& statement, std::string_view operation_text,
+                  const Caller& caller) {
+    connection.broken = true;
+    if (Get_Diag_Text(connection, statement))
+        ErrorReport(connection, threadvalue_errormsg::SQLERROR_ATTRIBUTE, operation_text, caller);
+}
+
+void Handle_Stmt_Error(TDBCONNECTION& connection, const Statement& statement, const Caller& caller) {
+    Handle_Error(connection, statement, description(caller), caller);
+}
+
+void ErrorReport(const TDBCONNECTION& connection, std::string_view text, std::string_view operation_text,
+                 const Caller& caller) {
+    const std::string name(std::string_view(connection.name));
+    write_system_log(name + std::string(text));
+
+    std::string debug_text;
+    const auto put = [&](const std::string& line) {
+        qln_trace::Error(connection.log, line, connection.debug);
+        if (!debug_text.empty()) debug_text += "\r\n";
+        debug_text += line;
+    };
+    put("*** Error in " + name);
+    if (!connection.last_error.empty()) put(name + connection.last_error);
+    if (!operation_text.empty()) put(name + std::string(operation_text));
+    put(name + std::string(text));
+    if (caller.debug_message) send_debug_message(caller.requester, std::move(debug_text));
+}
+
+void Report_Text_Error(const TDBCONNECTION& connection, std::string_view text, const Caller& caller) {
+    ErrorReport(connection, text, description(caller), caller);
+}
+
+} // namespace nrstruct_sql

@@ -1,0 +1,42 @@
+// How the layer reports that an ODBC call has failed: to the thread's last SQL error, the connection's log, the system log and,
+// where the request asks for it, the requester.
+//
+// A report has these lines, each with the connection's name before it: "*** Error in ", the connection's last error text, the
+// operation text, the diagnostic text; empty ones are left out. Reporting never fails its caller.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "messages/core/message.h"
+#include "quillon/nrstruct_sql/connection.h"
+
+namespace nrstruct_sql {
+
+// The connection to the kernel, which carries what reports send. The program fills it at start; until then nothing is sent.
+struct KernelConnection {
+    void (*send)(m::CMESSAGE& message, std::uint8_t priority) = nullptr;
+    std::uint32_t (*connection_id)() = nullptr;
+};
+inline KernelConnection kernel_connection;
+
+// Reads the driver's diagnostics of the statement, of the connection for an empty one, into the thread's last SQL error
+// (process/threadvalue.h). False, and a code of 1 where there was none, when the connection is not open.
+bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement);
+
+// The standard reactions to a failed ODBC call: mark the connection broken, read the diagnostics and, if there were any to
+// read, report them.
+void Handle_Error(TDBCONNECTION& connection, const Statement& statement, std::string_view operation_text, const Caller& caller);
+// The worker context describes the request.
+void Handle_Stmt_Error(TDBCONNECTION& connection, const Statement& statement, const Caller& caller);
+
+// Reports a text in place of the driver's diagnostics, with an operation text of the caller's own or with the description of
+// the worker context. Of `caller`, the first reads only who wants to see it.
+void ErrorReport(const TDBCONNECTION& connection, std::string_view text, std::string_view operation_text, const Caller& caller);
+void Report_Text_Error(const TDBCONNECTION& connection, std::string_view text, const Caller& caller);
+inline void Report_Without_Operation(const TDBCONNECTION& connection, std::string_view text) {
+    ErrorReport(connection, text, {}, {});
+}
+
+} // namespace nrstruct_sql

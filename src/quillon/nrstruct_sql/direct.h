@@ -1,0 +1,50 @@
+// SQL texts that are executed directly, and the markers of the scripts' statements.
+//
+// A text that is no UTF-8 is an INVALID_UTFENCODING, raised before anything else is done.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "quillon/nrstruct_sql/connection.h"
+
+namespace nrstruct_sql {
+
+struct ExecDirectResult {
+    std::int64_t rows = 0; // that the statement has changed; -1 when the driver did not say
+    bool success = false;
+};
+
+// Executes a text and commits as `auto_commit` says. Only its allocation is repaired: nobody knows what became of a statement
+// that failed. After a failure, nothing that it did is left, and a connection that proves broken is closed.
+ExecDirectResult ExecDirect(std::string_view text, TDBCONNECTION& connection, const Caller& caller);
+
+struct ExecuteCommandResult {
+    std::int64_t value = 0;
+    bool success = false;
+};
+
+// Executes a text and fetches the integer in the first column of its first row.
+ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connection, const Caller& caller);
+
+// Executes a text and is silent about it: no trace, no report, no commit, no time-out.
+bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text);
+
+// Puts a parameter marker in the place of every "#PAR#" and returns their number. The text keeps its length, and nothing around
+// a marker is looked at.
+std::int32_t Replace_Par_Markers(std::string& text);
+
+constexpr std::string_view Parameter_Marker() { return "?"; }
+
+// --- SQL data types, as the catalogue gives them
+
+constexpr bool Is_Char_Type(std::int32_t type) { return type == SQL_CHAR || type == SQL_VARCHAR; }
+constexpr bool Is_Not_Numeric_Type(std::int32_t type) {
+    return !(type >= SQL_NUMERIC && type <= SQL_DOUBLE) && type != SQL_TINYINT && type != SQL_BIGINT;
+}
+
+// Writes the statistics of the database interface into a file. ODBC keeps none, so there is never a file.
+constexpr bool Write_Report(std::int32_t /*selector*/, std::string_view /*file_name*/) { return false; }
+
+} // namespace nrstruct_sql

@@ -1,0 +1,139 @@
+#include "quillon/nrstruct_sql/statement.h"
+
+#include <algorithm>
+
+#include "foundation/checked.h"
+#include "quillon/nrstruct_sql/column_kinds.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/sql_3x.h"
+
+namespace nrstruct_sql {
+
+// --- the owner of a handle
+
+Statement& Statement::operator=(Statement&& other) noexcept {
+    if (this == &other) return *this;
+    free();
+    connection_ = std::exchange(other.connection_, nullptr);
+    handle_ = std::exchange(other.handle_, nullptr);
+    opening_ = std::exchange(other.opening_, 0);
+    if (connection_) std::ranges::replace(connection_->statements, &other, this);
+    return *this;
+}
+
+SQLRETURN Statement::allocate(TDBCONNECTION& connection) {
+    free();
+    connection.statements.reserve(connection.statements.size() + 1); // so that nothing can fail while the handle has no owner
+    const SQLRETURN result = SQLAllocHandle(SQL_HANDLE_STMT, connection.handle, &handle_);
+    if (!SQL_SUCCEEDED(result)) {
+        handle_ = nullptr;
+        return result;
+    }
+    connection_ = &connection;
+    opening_ = connection.opening;
+    connection.statements.push_back(this);
+    return result;
+}
+
+void Statement::free() {
+    if (!handle_) return;
+    SQLFreeHandle(SQL_HANDLE_STMT, std::exchange(handle_, nullptr));
+    std::erase(std::exchange(connection_, nullptr)->statements, this);
+}
+
+SQLRETURN MyAllocStmt(TDBCONNECTION& connection, Statement& statement) {
+    const SQLRETURN result = statement.allocate(connection);
+    if (result != SQL_SUCCESS) {
+        statement.free();
+        connection.last_error = "[MyAllocStmt] SqlAllocStmt";
+        connection.broken = true;
+        return result;
+    }
+    const auto seconds = static_cast<SQLULEN>(std::max(connection.time_out, 0));
+    SQLSetStmtAttr(statement.handle(), SQL_ATTR_QUERY_TIMEOUT, reinterpret_cast<SQLPOINTER>(seconds), 0);
+    return SQL_SUCCESS;
+}
+
+// --- the steps of an operation
+
+Outcome Operation::after_failure(const Step& rules, const Statement& statement) const {
+    if (rules.repair && caller.context && caller.context->repair(statement)) return Outcome::repaired;
+    if (rules.report) Handle_Stmt_Error(connection, statement, caller);
+    return Outcome::failed;
+}
+
+Outcome Operation::allocate(Statement& statement, std::string_view name, Position position) const {
+    return step(
+        {.position = position, .repair = true}, statement, [&] { return MyAllocStmt(connection, statement); },
+        [&] { return "[" + std::string(name) + "] SqlAllocStmt"; });
+}
+
+void Operation::give_up(Statement& statement, Position first) const {
+    Handle_Stmt_Error(connection, statement, caller);
+    if (statement) {
+        connection.position = first;
+        statement.free();
+        connection.position = first + 1;
+    }
+    if (IsConnectionBroken(connection)) {
+        connection.position = first + 2;
+        CloseDatabase(connection, true, caller);
+        connection.position = first + 3;
+    } else {
+        undo_changes(connection);
+    }
+}
+
+SQLRETURN Fetch_Integer(const TDBCONNECTION& connection, const Statement& statement, std::int64_t& value) {
+    SQLBIGINT wide = 0;
+    SQLINTEGER narrow = 0;
+    SQLLEN indicator = SQL_NULL_DATA;
+    const auto bind = [&](const BufferForm& form, SQLPOINTER buffer) {
+        return SQLBindCol(statement.handle(), 1, form.c_type, buffer, form.element_size, &indicator);
+    };
+    bool is_wide = connection.kind != TDATABASEKIND::ORACLE;
+    SQLRETURN result = is_wide ? bind(Form_Of(global::TCOLUMNKIND::INT).buffer, &wide) : SQL_ERROR;
+    if (result != SQL_SUCCESS) {
+        is_wide = false;
+        result = bind(narrow_integer, &narrow);
+    }
+    if (result == SQL_SUCCESS) result = SQLFetch(statement.handle());
+    if (result == SQL_SUCCESS && indicator != SQL_NULL_DATA) value = is_wide ? wide : narrow;
+    // The driver must not keep these addresses. After a failure the call would take the diagnostics away; then the caller frees
+    // the statement.
+    if (result == SQL_SUCCESS) SQLFreeStmt(statement.handle(), SQL_UNBIND);
+    return result;
+}
+
+// --- statements of the table operations
+
+bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Preparation& preparation, const Caller& caller) {
+    const Operation operation{connection, caller};
+    std::string text(preparation.text);
+    if (!preparation.key_mode && preparation.values.kind() == global::TUNIVALKIND::REC) Replace_Par_Markers(text);
+    WideText wide_text(text);
+    const auto rowset_size = checked::to<SQLUSMALLINT>(std::max(preparation.rowset_size, 0));
+
+    const Outcome outcome = repeat_after_repair([&] {
+        Outcome step = operation.allocate(statement, preparation.operation, preparation.position);
+        if (step == Outcome::done && rowset_size > 1) {
+            const auto set_options = [&] {
+                return sql_3x::utils::SQLSetScrollOptions(statement.handle(), SQL_CONCUR_READ_ONLY, SQL_SCROLL_FORWARD_ONLY,
+                                                          rowset_size);
+            };
+            step = operation.step({}, statement, set_options, [&] { return connection.last_error; });
+        }
+        if (step == Outcome::done) {
+            step = operation.step(
+                {.position = preparation.position + 2, .repair = true}, statement,
+                [&] { return SQLPrepareW(statement.handle(), wide_text.data(), SQL_NTS); },
+                [&] { return "[" + std::string(preparation.operation) + "] Prepare: " + text; });
+        }
+        return step;
+    });
+    if (outcome == Outcome::failed) Handle_Stmt_Error(connection, statement, caller);
+    return outcome == Outcome::done;
+}
+
+} // namespace nrstruct_sql

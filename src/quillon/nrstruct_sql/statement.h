@@ -1,0 +1,132 @@
+// Statements, and the one step function that carries nearly every ODBC call.
+//
+//     const Operation operation{connection, caller};
+//     const Outcome outcome = repeat_after_repair([&] {
+//         Outcome step = operation.allocate(statement, "Example", D_EXECDIRECT(0));
+//         if (step == Outcome::done) {
+//             step = operation.step({.position = D_EXECDIRECT(6), .repair = true}, statement,
+//                                   [&] { return SQLPrepareW(statement.handle(), text.data(), SQL_NTS); },
+//                                   [&] { return "[Example] SQLPrepare: " + sql; });
+//         }
+//         return step;
+//     });
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "quillon/nrstruct_sql/connection.h"
+#include "values/global/value.h"
+
+namespace nrstruct_sql {
+
+// The owner of a statement handle. It is empty until `MyAllocStmt` has given it one, and again once its connection is closed,
+// whoever closes it: drivers give the address of a freed handle to the next statement, so only the owner may use or free it.
+// An empty one is refused like one that was never executed; nobody passes it to ODBC.
+class Statement {
+public:
+    Statement() = default;
+    Statement(Statement&& other) noexcept { *this = std::move(other); }
+    Statement& operator=(Statement&& other) noexcept;
+    ~Statement() { free(); }
+
+    SQLHSTMT handle() const { return handle_; }
+    explicit operator bool() const { return handle_ != nullptr; }
+
+    // The opening of the connection under which it got its last handle, 0 for none: tells a statement whose connection broke
+    // from one that was never made.
+    std::uint64_t opening() const { return opening_; }
+
+    // Gives it a new handle, without the connection's time-out.
+    SQLRETURN allocate(TDBCONNECTION& connection);
+    void free(); // nothing for an empty one; its cursor goes with it
+
+private:
+    TDBCONNECTION* connection_ = nullptr; // set while there is a handle
+    SQLHSTMT handle_ = nullptr;
+    std::uint64_t opening_ = 0;
+};
+
+// Gives the statement a new handle with the connection's time-out; the old one is freed. On any result but SQL_SUCCESS it is
+// empty, and the connection is marked broken.
+SQLRETURN MyAllocStmt(TDBCONNECTION& connection, Statement& statement);
+
+// The results that a step accepts, each with those before it.
+enum class Accept : std::uint8_t { success, with_info, no_data };
+
+enum class Outcome : std::uint8_t {
+    done,
+    no_data, // an accepted SQL_NO_DATA
+    failed,
+    repaired, // the connection has been reopened, and the operation starts again at its allocation
+};
+
+struct Step {
+    Position position = Position::D_NONE; // set before the call, and the next one after it; D_NONE: none
+    Accept accept = Accept::success;
+    // After a failure, once the connection's last error text is set:
+    bool repair = false; // asks the worker context to repair the connection
+    bool report = false; // reports the diagnostics, unless the connection was repaired
+};
+
+// What the steps of one operation have in common.
+struct Operation {
+    TDBCONNECTION& connection;
+    const Caller& caller;
+
+    // Makes one ODBC call. `statement` is the one whose diagnostics tell why it failed, an empty one stands for the
+    // connection's. `error_text` makes the last error text; it is asked only after a failure.
+    template <class Call, class ErrorText>
+    Outcome step(const Step& rules, const Statement& statement, Call&& call, ErrorText&& error_text) const {
+        if (rules.position != Position::D_NONE) connection.position = rules.position;
+        const SQLRETURN result = call();
+        if (rules.position != Position::D_NONE) connection.position = rules.position + 1;
+        if (result == SQL_SUCCESS || (result == SQL_SUCCESS_WITH_INFO && rules.accept >= Accept::with_info))
+            return Outcome::done;
+        if (result == SQL_NO_DATA && rules.accept == Accept::no_data) return Outcome::no_data;
+        connection.last_error = error_text();
+        return after_failure(rules, statement);
+    }
+
+    // The step that begins most operations: allocates, and asks for a repair. The error text is "[NAME] SqlAllocStmt".
+    Outcome allocate(Statement& statement, std::string_view name, Position position) const;
+
+    // The end of an operation that has failed: reports, frees the statement, closes the connection without a commit when it
+    // proves broken, and otherwise takes back what the operation has changed. `first` is the first of four codes: before and
+    // after freeing, before and after closing.
+    void give_up(Statement& statement, Position first) const;
+
+private:
+    Outcome after_failure(const Step& rules, const Statement& statement) const;
+};
+
+// Runs an operation from its allocation on, again after every repair. Only the repair itself says when to give up.
+template <class Attempt>
+Outcome repeat_after_repair(Attempt&& attempt) {
+    Outcome outcome = attempt();
+    while (outcome == Outcome::repaired) outcome = attempt();
+    return outcome;
+}
+
+// Binds the first result column as an integer and fetches one row. A NULL leaves the value as it was. After any result but
+// SQL_SUCCESS only the statement's diagnostics are of use: free it before anything else is fetched with it.
+SQLRETURN Fetch_Integer(const TDBCONNECTION& connection, const Statement& statement, std::int64_t& value);
+
+// --- statements of the table operations
+
+// What the statement of a table operation is made from.
+struct Preparation {
+    std::string_view operation; // its name, for error texts
+    std::string_view text;
+    bool key_mode = false;         // the conditions come from key values, not from a text with markers
+    std::int32_t rowset_size = 1;  // above 1: a forward-only, read-only cursor that fetches as many rows at once
+    const global::TUNIVAL& values; // a record here, without the key mode, says that the text has "#PAR#" markers
+    Position position;             // the first of four codes
+};
+
+// Allocates and prepares the statement, with repair. A failure is reported; the statement is the caller's in any case.
+bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Preparation& preparation, const Caller& caller);
+
+} // namespace nrstruct_sql

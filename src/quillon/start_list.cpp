@@ -1,0 +1,49 @@
+#include "quillon/start_list.h"
+
+#include "console/cono.h"
+#include "console/errortolog.h"
+#include "console/exceptmgmt.h"
+#include "console/qln_trace.h"
+#include "console/resourcewatch_rtm.h"
+#include "foundation/memory/nros_primitives.h"
+#include "foundation/text/nrcommand_line.h"
+#include "platform/terminal.h"
+#include "process/arguments.h"
+#include "process/assertutils.h"
+#include "process/cpuload.h"
+#include "process/os_services.h"
+#include "process/periodic_actions.h"
+#include "process/prockind.h"
+#include "process/registrykey.h"
+#include "process/workertask.h"
+#include "values/nrcalendar/calendar.h"
+
+namespace start_list {
+
+void start_units(int argument_count, const char* const* arguments) {
+    platform::survive_lost_readers();
+    nrcommand_line::Initialize(argument_count, arguments);
+    prockind::Own_Kind = prockind::TPROCESSKIND::QUILLON;
+    nros_primitives::Initialize();
+    nrcalendar::InitLocalTimeOffset();
+
+    // From here on lines reach the log.
+    cono::Start_Up();
+    registrykey::Base_Key(); // looked up once, and read without a lock from then on
+
+    // From here on a fault leaves its report.
+    assertutils::Initialize();
+    exceptmgmt::Install();
+    errortolog::Initialize();
+
+    arguments::Start_Up(os_services::Get_OS_Language());
+    cpuload::Initialize();
+    workertask::Initialize();
+    periodic_actions::Elaborate();
+    qln_trace::Initialize();
+
+    // Last: it lists the locks that are made after it, not those of the units above.
+    resourcewatch_rtm::Start();
+}
+
+} // namespace start_list

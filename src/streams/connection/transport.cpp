@@ -1,0 +1,68 @@
+#include "streams/connection/transport.h"
+
+#include <string_view>
+#include <utility>
+
+#include "console/version_info.h"
+#include "foundation/text/image.h"
+#include "process/dico_serviceid.h"
+#include "streams/connection/stream_header.h"
+#include "streams/core/data_streams.h"
+#include "streams/sockets/dico_commsock.h"
+#include "streams/tcpip/tcpip_streams.h"
+#include "values/cono_lines.h"
+
+namespace ipc {
+
+using Chain = std::unique_ptr<t3streamchain::Stream_Chain>;
+
+namespace {
+
+Chain open_tcpip(const KernelAddress& address) {
+    const std::string_view host = address.host1.empty() ? Local_Address : std::string_view(address.host1);
+    commsocket::TSOCKET socket;
+    if (!dico_commsock::OpenAndConnectSocket(host, socket, address.port)) return nullptr;
+    Chain chain = tcpip_streams::make_chain(socket); // from here on it closes the socket
+    dico_commsock::Set_No_Delay(socket, true);
+    return dico_commsock::Send_All(socket, dico_serviceid::SOCKET_T3_SINGLE) ? std::move(chain) : nullptr;
+}
+
+// The kernel's protocol version, for this process's own.
+std::uint32_t exchange_versions(t3streamchain::Stream_Chain& chain, std::uint32_t own) {
+    t3dataoutputstream_le::Write_U32(chain.Top().output, own);
+    chain.Top().output.Flush();
+    return t3datainputstream::TDATAINPUTSTREAM(chain.Top().input).Read_U32();
+}
+
+} // namespace
+
+Chain open_transport(const KernelAddress& address) {
+    switch (address.transport) {
+    case TTRANSPORT_KIND::IPC_TCPIP: return open_tcpip(address);
+    case TTRANSPORT_KIND::IPC_DUALTCPIP:
+        cono::Put_Line("Connect error. Message = Dual TCP/IP is not available.", cono::Line_Kind::E);
+        return nullptr;
+    case TTRANSPORT_KIND::IPC_SHAREDMEMORY2: return nullptr; // as where no kernel serves the port
+    }
+    return nullptr;
+}
+
+KernelConnection connect_to_kernel(const KernelAddress& address, bool compression, const tls_params::TTLSPARAMS& tls,
+                                   const std::string& own_description) try {
+    Chain chain = open_transport(address);
+    if (!chain) return {};
+    stream_header::connect(*chain, {own_description, tls, compression, dico_serviceid::STREAM_KERNEL_CLIENT});
+
+    constexpr std::uint32_t own_version = version_info::Version_Record.protocol;
+    const std::uint32_t kernel_version = exchange_versions(*chain, own_version);
+    if (kernel_version == own_version) return {TCONNECTRESULT::CROK, std::move(chain)};
+    cono::Put_Line("Connection to '" + chain->Description() +
+                       "' failed. Reason: Incompatible protocol version. Server protocol version is" +
+                       number::image(kernel_version) + ", client protocol version is" + number::image(own_version) + ".",
+                   cono::Line_Kind::I);
+    return {TCONNECTRESULT::CRINCOMPATIBLEVERSION, nullptr};
+} catch (const errors::END_ERROR&) {
+    return {}; // the kernel has gone, or the two could not agree
+}
+
+} // namespace ipc

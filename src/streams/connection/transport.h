@@ -1,0 +1,39 @@
+// The way from this process to a kernel, up to the point where messages can be exchanged.
+//
+//     kernel client -> kernel   service and header of the transport (see stream_header.h)
+//     kernel client -> kernel   protocol version:u32
+//     kernel -> kernel client   protocol version:u32                both must be equal
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "foundation/enumeration.h"
+#include "streams/core/stream_chain.h"
+#include "streams/sockets/ipc.h"
+#include "streams/tls/tls_params.h"
+
+namespace ipc {
+
+ENUMERATION(TCONNECTRESULT, std::uint8_t, CROK, CRCONNECTERROR, CRINCOMPATIBLEVERSION)
+
+struct KernelAddress {
+    TTRANSPORT_KIND transport = TTRANSPORT_KIND::IPC_TCPIP;
+    std::string host1; // empty: this computer
+    std::string host2; // on the second network
+    std::int32_t port = 0;
+};
+
+// The transport alone. Null when the kernel cannot be reached, which has been reported where the transport does that.
+std::unique_ptr<t3streamchain::Stream_Chain> open_transport(const KernelAddress& address);
+
+struct KernelConnection {
+    TCONNECTRESULT result = TCONNECTRESULT::CRCONNECTERROR;
+    std::unique_ptr<t3streamchain::Stream_Chain> chain; // only for CROK
+};
+// Waits until the kernel has answered or gone.
+KernelConnection connect_to_kernel(const KernelAddress& address, bool compression, const tls_params::TTLSPARAMS& tls,
+                                   const std::string& own_description);
+
+} // namespace ipc

@@ -1,0 +1,31 @@
+// A queue of bytes inside the process: any thread appends whole records, one thread reads them.
+//
+// Reads wait for the next record; there is no end, so the records themselves must say when the reader is to stop. What a read
+// has given stays valid while others append.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "foundation/streams/chain_buffer.h"
+#include "process/itsignal.h"
+#include "streams/core/input_stream.h"
+
+namespace t3inputstream_mem {
+
+class CT3INPUTSTREAM_MEM final : public t3inputstream::CT3INPUTSTREAM {
+public:
+    // The place is that of the queue's lock in the lock order.
+    explicit CT3INPUTSTREAM_MEM(synchro::LockPlace place = synchro::LockPlace::none) { itsignal::Create(signal_, place); }
+
+    // Appends all bytes, or none when memory runs out, and wakes the reader.
+    void Append(std::span<const std::uint8_t> record);
+
+private:
+    t3inputstream::TDATABLOCK fetch() override;
+
+    chain_buffer::Chain chain_;
+    itsignal::TSIGNAL signal_;
+};
+
+} // namespace t3inputstream_mem

@@ -1,0 +1,61 @@
+#include "streams/core/stream_chain.h"
+
+#include <utility>
+
+#include "foundation/checked.h"
+
+namespace t3streamchain {
+
+namespace {
+
+template <class Stream>
+Stream& existing(const std::vector<std::unique_ptr<Stream>>& streams, std::size_t index) {
+    if (index >= streams.size()) checked::fail("the stream chain is closed");
+    return *streams[index];
+}
+
+// Filters go before what they stand on.
+template <class Stream>
+void destroy(std::vector<std::unique_ptr<Stream>>& streams) {
+    while (!streams.empty()) streams.pop_back();
+}
+
+} // namespace
+
+Stream_Chain::Stream_Chain(std::unique_ptr<t3inputstream::CT3INPUTSTREAM> input,
+                           std::unique_ptr<t3outputstream::CT3OUTPUTSTREAM> output, std::string description)
+    : description_(std::move(description)) {
+    Push(std::move(input), std::move(output));
+}
+
+void Stream_Chain::Push(std::unique_ptr<t3inputstream::CT3INPUTSTREAM> input,
+                        std::unique_ptr<t3outputstream::CT3OUTPUTSTREAM> output) {
+    Push_Input(std::move(input));
+    Push_Output(std::move(output));
+}
+
+void Stream_Chain::Push_Input(std::unique_ptr<t3inputstream::CT3INPUTSTREAM> input) { inputs_.push_back(std::move(input)); }
+
+void Stream_Chain::Push_Output(std::unique_ptr<t3outputstream::CT3OUTPUTSTREAM> output) {
+    outputs_.push_back(std::move(output));
+}
+
+Stream_Chain::Pair Stream_Chain::Top() const {
+    return {existing(inputs_, inputs_.size() - 1), existing(outputs_, outputs_.size() - 1)};
+}
+
+t3inputstream::CT3INPUTSTREAM& Stream_Chain::Transport_Input() const { return existing(inputs_, 0); }
+
+void Stream_Chain::Abort() const {
+    auto* const transport = dynamic_cast<t3inputstream::CT3ABORTABLEINPUTSTREAM*>(&Transport_Input());
+    if (transport) transport->Abort();
+}
+
+void Stream_Chain::Close() {
+    for (const auto& input : inputs_) input->Close();
+    destroy(inputs_);
+    for (const auto& output : outputs_) output->Release();
+    destroy(outputs_);
+}
+
+} // namespace t3streamchain

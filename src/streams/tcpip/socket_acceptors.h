@@ -1,0 +1,47 @@
+// What becomes of an accepted socket, by the service that its peer has named: the socket dispatcher picks one of these.
+//
+// An acceptor takes over the socket and hands the connection on, on the calling thread. It may be called on several threads at
+// once. What the dispatcher behind it raises passes through, and the connection is closed.
+#pragma once
+
+#include "streams/core/dcsd_stream.h"
+#include "streams/sockets/commsocket.h"
+#include "streams/tcpip/raw_stream.h"
+
+namespace dcsd_sockaccept {
+
+class CDCSD_SOCKACCEPT {
+public:
+    virtual ~CDCSD_SOCKACCEPT() = default;
+    virtual void DispatchSockAccept(const commsocket::TSOCKET& socket) = 0;
+};
+
+} // namespace dcsd_sockaccept
+
+// Their dispatchers must outlive them.
+namespace dcsr_sockaccept_single {
+
+// For connections with a stream header, over one network.
+class CDCSR_SOCKACCEPT_SINGLE final : public dcsd_sockaccept::CDCSD_SOCKACCEPT {
+public:
+    explicit CDCSR_SOCKACCEPT_SINGLE(dcsd_stream::CDCSD_STREAM& dispatcher) : dispatcher_(dispatcher) {}
+    void DispatchSockAccept(const commsocket::TSOCKET& socket) override;
+
+private:
+    dcsd_stream::CDCSD_STREAM& dispatcher_;
+};
+
+} // namespace dcsr_sockaccept_single
+
+namespace dcsr_sockaccept_raw_single {
+
+class CDCSR_SOCKACCEPT_RAW_SINGLE final : public dcsd_sockaccept::CDCSD_SOCKACCEPT {
+public:
+    explicit CDCSR_SOCKACCEPT_RAW_SINGLE(dcsd_rawstream::CDCSD_RAWSTREAM& dispatcher) : dispatcher_(dispatcher) {}
+    void DispatchSockAccept(const commsocket::TSOCKET& socket) override;
+
+private:
+    dcsd_rawstream::CDCSD_RAWSTREAM& dispatcher_;
+};
+
+} // namespace dcsr_sockaccept_raw_single

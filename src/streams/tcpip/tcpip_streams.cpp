@@ -1,0 +1,85 @@
+#include "streams/tcpip/tcpip_streams.h"
+
+#include <chrono>
+#include <utility>
+
+#include "foundation/errors.h"
+#include "foundation/text/image.h"
+#include "streams/sockets/dico_commsock.h"
+
+namespace t3sharedsocket {
+
+struct TSHAREDSOCKET::Owner {
+    explicit Owner(const commsocket::TSOCKET& connected) : socket(connected) {}
+    // Not left to the last copy of the descriptor: others may still hold one.
+    ~Owner() { socket.Handle.close(); }
+    Owner(const Owner&) = delete;
+    Owner& operator=(const Owner&) = delete;
+
+    const commsocket::TSOCKET socket;
+};
+
+TSHAREDSOCKET::TSHAREDSOCKET(const commsocket::TSOCKET& socket) : owner_(std::make_shared<Owner>(socket)) {}
+
+const commsocket::TSOCKET& TSHAREDSOCKET::Socket() const {
+    if (!owner_) throw errors::PROGRAM_ERROR("the stream has released its socket");
+    return owner_->socket;
+}
+
+} // namespace t3sharedsocket
+
+namespace t3inputstream_tcpip {
+
+using t3inputstream::TDATABLOCK;
+
+namespace {
+
+TDATABLOCK failure(std::string_view text) { return {{}, std::make_unique<CT3INPUTSTREAMEXCEPTION_SOCKETERROR>(text)}; }
+
+} // namespace
+
+CT3INPUTSTREAM_TCPIP::CT3INPUTSTREAM_TCPIP(t3sharedsocket::TSHAREDSOCKET socket)
+    : socket_(std::move(socket)), peer_(commsocket::Peer_Address_Image(socket_.Socket())) {}
+
+TDATABLOCK CT3INPUTSTREAM_TCPIP::fetch() {
+    for (;;) {
+        // The time-out bounds how long an abort goes unseen.
+        const commsocket::Selected selected =
+            commsocket::Select_Socket(socket_.Socket(), commsocket::TSELECTMODE::CHECKREAD, std::chrono::seconds(1));
+        if (!selected.Success) return failure("");
+        if (selected.Ready) return receive();
+        if (aborted_) return {};
+    }
+}
+
+TDATABLOCK CT3INPUTSTREAM_TCPIP::receive() {
+    std::string report;
+    const commsocket::TTRANSFER received =
+        commsocket::Receive(socket_.Socket(), buffer_, [&](std::string_view text) { report = text; });
+    if (!received.Success) return failure(report);
+    return {std::span(buffer_).first(received.Count), nullptr};
+}
+
+} // namespace t3inputstream_tcpip
+
+namespace t3outputstream_tcpip {
+
+void CT3OUTPUTSTREAM_TCPIP::Write(std::span<const std::uint8_t> data) {
+    broken_ = broken_ || !dico_commsock::Send_All(socket_.Socket(), data);
+}
+
+void CT3OUTPUTSTREAM_TCPIP::Close() { commsocket::ShutdownSocketCon(socket_.Socket(), commsocket::TSHUTDOWNMODE::SH_OUT); }
+
+} // namespace t3outputstream_tcpip
+
+namespace tcpip_streams {
+
+std::unique_ptr<t3streamchain::Stream_Chain> make_chain(const commsocket::TSOCKET& connected) {
+    const t3sharedsocket::TSHAREDSOCKET socket(connected);
+    return std::make_unique<t3streamchain::Stream_Chain>(std::make_unique<t3inputstream_tcpip::CT3INPUTSTREAM_TCPIP>(socket),
+                                                         std::make_unique<t3outputstream_tcpip::CT3OUTPUTSTREAM_TCPIP>(socket),
+                                                         "TCP/IP {" + std::string(std::string_view(connected.Host)) + ":" +
+                                                             number::decimal(connected.Port) + "}");
+}
+
+} // namespace tcpip_streams

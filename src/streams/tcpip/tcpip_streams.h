@@ -1,0 +1,89 @@
+// One TCP connection as a pair of streams.
+//
+// Each of the two holds a share in the socket, which is closed when both have let go, in whichever order. A peer that can no
+// longer be written to shows on the reading side: writes are dropped from then on.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "foundation/streams/output_stream.h"
+#include "streams/core/input_stream.h"
+#include "streams/core/stream_chain.h"
+#include "streams/sockets/commsocket.h"
+
+namespace t3sharedsocket {
+
+class TSHAREDSOCKET {
+public:
+    explicit TSHAREDSOCKET(const commsocket::TSOCKET& socket);
+
+    // PROGRAM_ERROR after the release.
+    const commsocket::TSOCKET& Socket() const;
+    void Release() { owner_.reset(); }
+
+private:
+    struct Owner;
+    std::shared_ptr<const Owner> owner_;
+};
+
+} // namespace t3sharedsocket
+
+namespace t3inputstream_tcpip {
+
+class CT3INPUTSTREAMEXCEPTION_SOCKETERROR final : public t3inputstream::CT3INPUTSTREAMEXCEPTION {
+public:
+    explicit CT3INPUTSTREAMEXCEPTION_SOCKETERROR(std::string_view text) : CT3INPUTSTREAMEXCEPTION(std::string(text)) {}
+};
+
+class CT3INPUTSTREAM_TCPIP final : public t3inputstream::CT3ABORTABLEINPUTSTREAM {
+public:
+    explicit CT3INPUTSTREAM_TCPIP(t3sharedsocket::TSHAREDSOCKET socket);
+
+    void Close() override { socket_.Release(); }
+    // Data that have arrived before can still be read.
+    void Abort() override { aborted_ = true; }
+
+    // The peer's dotted address.
+    const std::string& Peer_Description() const { return peer_; }
+
+private:
+    t3inputstream::TDATABLOCK fetch() override;
+    t3inputstream::TDATABLOCK receive();
+
+    t3sharedsocket::TSHAREDSOCKET socket_;
+    const std::string peer_;
+    std::atomic<bool> aborted_ = false;
+    std::array<std::uint8_t, 64'000> buffer_{};
+};
+
+} // namespace t3inputstream_tcpip
+
+namespace t3outputstream_tcpip {
+
+class CT3OUTPUTSTREAM_TCPIP final : public t3outputstream::CT3OUTPUTSTREAM {
+public:
+    explicit CT3OUTPUTSTREAM_TCPIP(t3sharedsocket::TSHAREDSOCKET socket) : socket_(std::move(socket)) {}
+
+    void Write(std::span<const std::uint8_t> data) override;
+    // The peer sees the end; what it still sends can be read.
+    void Close() override;
+    void Release() override { socket_.Release(); }
+
+private:
+    t3sharedsocket::TSHAREDSOCKET socket_;
+    bool broken_ = false;
+};
+
+} // namespace t3outputstream_tcpip
+
+namespace tcpip_streams {
+
+// Takes over a connected socket. The chain is described by the peer: "TCP/IP {192.0.2.7:49211}".
+std::unique_ptr<t3streamchain::Stream_Chain> make_chain(const commsocket::TSOCKET& connected);
+
+} // namespace tcpip_streams

@@ -1,0 +1,184 @@
+#include "messages/stream/queued_message_stream.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+#include <vector>
+
+#include "messages/core/class_registry.h"
+#include "messages/m-o/classes.h"
+#include "messages/m-o/values.h"
+#include "messages/m/classes.h"
+#include "tests/messages/stream/side.h"
+#include "tests/streams/memory_pipe.h"
+#include "tests/written_lines.h"
+
+namespace dcsp_stream_queuedmsg {
+namespace {
+
+using Bytes = std::vector<std::uint8_t>;
+using Lines = std::vector<std::string>;
+using memory_pipe::Chain;
+
+struct QueuedMessageStream : testing::Test {
+    static void SetUpTestSuite() {
+        if (!messages::find_class("M.CMESSAGE")) m::register_classes();
+        if (!messages::find_class("M.O.NV")) m::o::register_classes();
+        taskpool_pools::Create_Pools();
+    }
+    memory_pipe::Connection connection = memory_pipe::connection();
+    Chain& peer = connection.second; // without a message stream
+    const WrittenLines written;
+
+    Bytes read_all() const {
+        Bytes all;
+        for (auto block = peer->Top().input.Read(); !block.Data.empty(); block = peer->Top().input.Read()) {
+            all.insert(all.end(), block.Data.begin(), block.Data.end());
+        }
+        return all;
+    }
+};
+
+template <class... T>
+Bytes bytes_of(const T&... values) {
+    stream_buf::dynamic::CSTREAMBUFFERDYNAMIC stream;
+    root_stream::Writer{stream}(values...);
+    return {stream.Data().begin(), stream.Data().end()};
+}
+
+using Word = std::uint32_t;
+const std::array<std::uint8_t, 10> message_name = {'M', '.', 'C', 'M', 'E', 'S', 'S', 'A', 'G', 'E'};
+
+TEST_F(QueuedMessageStream, Frames) {
+    Side side(std::move(connection.first), "peer");
+    side.stream->Send(m::CMESSAGE{});
+
+    m::o::NV value;
+    value.header.clientId = 1;
+    value.idClient = 2;
+    value.id = 3;
+    stream_buf::dynamic::CSTREAMBUFFERDYNAMIC once;
+    messages::write_with_class(once, value);
+    side.stream->Forward(once.Data(), 7, 9);
+    side.stream->Send_End();
+    side.stream->Send(m::CMESSAGE{}); // never leaves
+    side.start();
+
+    Bytes expected = bytes_of(Word{4}, Word{1}, Word{10}, message_name, mess32::THEADER{}, Word{5}, Word{7}, Word{9});
+    ASSERT_EQ(expected.size(), 4U + 8U + 10U + 27U + 12U);
+    expected.insert(expected.end(), once.Data().begin(), once.Data().end());
+    const Bytes wire = read_all();
+    EXPECT_EQ(wire, expected);
+
+    // The same bytes back.
+    peer->Top().output.Write(wire);
+    peer->Top().output.Close();
+    EXPECT_EQ(side.end(), "Connection closed.");
+    ASSERT_EQ(side.messages.size(), 2U);
+    EXPECT_TRUE(messages::equal(*side.messages[0], m::CMESSAGE{}));
+    value.header.clientId = 7;
+    value.idClient = 9;
+    EXPECT_TRUE(messages::equal(*side.messages[1], value));
+    EXPECT_EQ(side.stream->Bytes_In(), std::ssize(wire));
+    EXPECT_EQ(side.stream->Bytes_Out(), std::ssize(wire));
+    EXPECT_EQ(side.stream->Messages_Received(), 2U);
+    EXPECT_EQ(side.stream->Messages_Queued(), 3U);
+}
+
+TEST_F(QueuedMessageStream, FramesThatCannotBeReadEndTheConnection) {
+    constexpr Protocol console{3, false, false};
+    const std::array<std::uint8_t, 4> unknown_name = {'M', '.', 'X', 0xFC};
+    struct Case {
+        Bytes frame;
+        std::string raw; // the end of what is shown of it
+        Protocol protocol = kernel_client;
+    };
+    const std::vector<Case> cases = {
+        {bytes_of(Word{6}), {"\x06\0\0\0", 4}},
+        {bytes_of(Word{4}, Word{1}, Word{4}, unknown_name), "M.X\u00FC"},
+        {bytes_of(Word{4}, Word{1}, Word{0x7FFFFFFF}, message_name), "\xC3\xBF\xC3\xBF\xC3\xBF\x7F"},
+        {bytes_of(Word{5}, Word{7}, Word{9}, Word{1}, Word{10}, message_name, mess32::THEADER{}), "M.CMESSAGE"},
+        {bytes_of(Word{4}, Word{1}, Word{10}, message_name, mess32::THEADER{}), {"\x04\0\0\0", 4}, console},
+        {bytes_of(Word{5}), {"\x05\0\0\0", 4}, console},
+    };
+    for (const Case& unreadable : cases) {
+        auto [here, there] = memory_pipe::connection();
+        Side side(std::move(here), "peer", unreadable.protocol);
+        side.start();
+        there->Top().output.Write(unreadable.frame);
+        EXPECT_EQ(side.end(), "none");
+        EXPECT_TRUE(side.messages.empty());
+        const Lines lines = written.take();
+        ASSERT_EQ(lines.size(), 2U);
+        EXPECT_TRUE(lines[0].starts_with("E ReceivMessage - Unknown Message. Task:IPC_ReceivFromClient_Tsk <peer>"))
+            << lines[0];
+        EXPECT_TRUE(lines[1].starts_with("E CMessage'Class'Input EXCEPTION. Raw data: ")) << lines[1];
+        EXPECT_TRUE(lines[1].ends_with(unreadable.raw)) << lines[1];
+        // The send job ends, too, although nobody has asked it to.
+        EXPECT_TRUE(there->Top().input.Read().Data.empty());
+    }
+}
+
+TEST_F(QueuedMessageStream, LastHolderClosesTheConnection) {
+    const auto registered = [] { return rti::executive::List_Registered().size(); };
+    const std::size_t before = registered();
+    auto side = std::make_unique<Side>(std::move(connection.first), "peer");
+    EXPECT_EQ(rti::executive::List_Registered().back().name, "Stream_QueuedMsg::peer");
+    const auto entry = rti::executive::List_Registered().back();
+    EXPECT_EQ(rti::executive::Execute({entry.index, entry.serial}, "x"), "");
+    EXPECT_EQ(written.take(), (Lines{"I Stream_QueuedMsg::peer Unknown command.",
+                                     "I Stream_QueuedMsg::peer   Commands:", "I Stream_QueuedMsg::peer"}));
+    const std::weak_ptr<CDCSP_STREAM_QUEUEDMSG> stream = side->stream;
+    side->start();
+    side->stream->Send_End();
+    EXPECT_TRUE(read_all().empty());
+    peer->Top().output.Close();
+    EXPECT_EQ(side->end(), "Connection closed.");
+    side.reset();
+    while (!stream.expired()) std::this_thread::yield(); // the jobs let go in their own time
+    while (registered() != before) std::this_thread::yield();
+
+    auto [here, there] = memory_pipe::connection();
+    Side without_jobs(std::move(here), "peer");
+    without_jobs.stream->Stop();
+    EXPECT_EQ(without_jobs.end(), "none");
+    EXPECT_TRUE(there->Top().input.Read().Data.empty());
+}
+
+TEST_F(QueuedMessageStream, FailureToSendEndsTheConnectionOnly) {
+    struct Broken final : t3outputstream::CT3OUTPUTSTREAM {
+        void Write(std::span<const std::uint8_t>) override { throw errors::PROGRAM_ERROR("no more"); }
+    };
+    connection.first->Push_Output(std::make_unique<Broken>());
+    Side side(std::move(connection.first), "peer");
+    side.start();
+    side.stream->Send(m::CMESSAGE{});
+    EXPECT_EQ(side.end(), "Connection closed.");
+    EXPECT_EQ(written.take(), Lines{"E Sending to <peer> has failed. Message = no more"});
+}
+
+TEST_F(QueuedMessageStream, Traces) {
+    debuginfo::Set_By_Pattern("DBG.one.MSG.*", true, true);
+    Side one(std::move(connection.first), "one");
+    Side other(std::move(connection.second), "other");
+    one.start();
+    other.start();
+    other.stream->Send(m::CMESSAGE{});
+    other.stream->Send_End();
+    EXPECT_EQ(one.end(), "Connection closed.");
+    one.stream->Send(m::o::NV{});
+    EXPECT_EQ(written.take(), (Lines{"I STREAM IN: M.CMESSAGE <one>", "I STREAM OUT: M.O.NV <one>"}));
+    EXPECT_EQ(other.end(), "Connection closed.");
+}
+
+TEST_F(QueuedMessageStream, LongestSilence) {
+    const Side side(std::move(connection.first), "peer");
+    side.stream->Set_Last_Receive_Tick(1000);
+    side.stream->Note_Receive(1500);
+    side.stream->Note_Receive(1700);
+    EXPECT_EQ(side.stream->Longest_Receive_Gap(2000), 500);
+    EXPECT_EQ(side.stream->Longest_Receive_Gap(2600), 900);
+}
+
+} // namespace
+} // namespace dcsp_stream_queuedmsg

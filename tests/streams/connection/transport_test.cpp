@@ -1,0 +1,87 @@
+#include "streams/connection/transport.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "streams/connection/stream_header.h"
+#include "streams/core/data_streams.h"
+#include "streams/tcpip/socket_acceptors.h"
+#include "tests/streams/loopback.h"
+#include "tests/test_settings.h"
+#include "tests/written_lines.h"
+
+using ipc::TCONNECTRESULT;
+using Chain = std::unique_ptr<t3streamchain::Stream_Chain>;
+using Lines = std::vector<std::string>;
+
+namespace {
+
+// Takes one connection as a kernel does and answers with its version; without one it closes the connection.
+struct Kernel final : dcsd_stream::CDCSD_STREAM {
+    Loopback loopback;
+    std::uint32_t version;
+    std::uint32_t client_version = 0;
+    Chain connection;
+    std::future<void> done;
+
+    explicit Kernel(std::uint32_t its_version) : version(its_version) {
+        done = std::async(std::launch::async, [this] {
+            dcsd_stream_imp::CDCSD_STREAM_IMP dispatcher;
+            dispatcher.Register(dico_serviceid::STREAM_KERNEL_CLIENT, *this);
+            dcsr_sockaccept_single::CDCSR_SOCKACCEPT_SINGLE(dispatcher).DispatchSockAccept(loopback.accept_stream());
+        });
+    }
+    void Dispatch_Stream(Chain chain) override {
+        client_version = t3datainputstream::TDATAINPUTSTREAM(chain->Top().input).Read_U32();
+        if (version == 0) return;
+        t3dataoutputstream_le::Write_U32(chain->Top().output, version);
+        t3dataoutputstream_le::Write_U32(chain->Top().output, 17); // a first frame, right behind the version
+        chain->Top().output.Flush();
+        connection = std::move(chain);
+    }
+    ipc::KernelConnection connect(bool compression) {
+        auto result = ipc::connect_to_kernel({ipc::TTRANSPORT_KIND::IPC_TCPIP, "", "", loopback.port()}, compression, {}, "me");
+        done.get();
+        return result;
+    }
+    std::string name() const { return "TCP/IP {127.0.0.1:" + std::to_string(loopback.port()) + "} ()"; }
+};
+
+} // namespace
+
+TEST(KernelConnection, OverTcpIp) {
+    const TestSettings settings;
+    for (const bool compression : {false, true}) {
+        Kernel kernel(280);
+        const auto connected = kernel.connect(compression);
+        ASSERT_EQ(connected.result, TCONNECTRESULT::CROK);
+        EXPECT_EQ(kernel.client_version, 280U);
+        EXPECT_EQ(connected.chain->Description(), kernel.name() + (compression ? "|PACKED" : ""));
+        EXPECT_EQ(t3datainputstream::TDATAINPUTSTREAM(connected.chain->Top().input).Read_U32(), 17U);
+    }
+}
+
+TEST(KernelConnection, Failures) {
+    const TestSettings settings;
+    const WrittenLines written;
+
+    Kernel newer(281);
+    EXPECT_EQ(newer.connect(false).result, TCONNECTRESULT::CRINCOMPATIBLEVERSION);
+    EXPECT_EQ(written.take(), Lines{"I Connection to '" + newer.name() +
+                                    "' failed. Reason: Incompatible protocol version. Server protocol version is 281, client "
+                                    "protocol version is 280."});
+
+    Kernel closing(0);
+    EXPECT_EQ(closing.connect(false).result, TCONNECTRESULT::CRCONNECTERROR);
+
+    const auto result = [](ipc::TTRANSPORT_KIND transport, std::int32_t port) {
+        return ipc::connect_to_kernel({transport, "127.0.0.1", "", port}, false, {}, "").result;
+    };
+    const std::int32_t unused_port = Loopback().port();
+    EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_TCPIP, unused_port), TCONNECTRESULT::CRCONNECTERROR);
+    EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_SHAREDMEMORY2, 1), TCONNECTRESULT::CRCONNECTERROR);
+    EXPECT_EQ(written.take(), Lines{});
+    EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_DUALTCPIP, 1), TCONNECTRESULT::CRCONNECTERROR);
+    EXPECT_EQ(written.take(), Lines{"E Connect error. Message = Dual TCP/IP is not available."});
+}
