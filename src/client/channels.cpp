@@ -93,9 +93,8 @@ const unicom::TCOMCHANNELHANDLE& CH_Internal() {
 }
 
 unicom::TCOMCHANNELHANDLE CreateRemoteProcessChannel(std::uint32_t sender_id, std::uint32_t remote_process_id) {
-    return std::make_shared<TCOMCHANNEL_REMOTECLIENT>("::CreateRemoteProcessChannel remoteProcId =" +
-                                                          number::image(remote_process_id),
-                                                      sender_id, remote_process_id, false);
+    return std::make_shared<TCOMCHANNEL_REMOTECLIENT>(
+        "::CreateRemoteProcessChannel remoteProcId =" + number::image(remote_process_id), sender_id, remote_process_id, false);
 }
 
 unicom::Channel_Message Unpack_Packed(const m::CPACKEDMESS& envelope) {

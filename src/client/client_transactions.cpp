@@ -17,9 +17,7 @@ std::string CRTIP_CLIENTTRANSACTIONS::Process_Command(std::string_view command) 
     return {};
 }
 
-void CRTIP_CLIENTTRANSACTIONS::put(std::string_view text) const {
-    cono::Put_Line(Get_Name().append(text), cono::Line_Kind::D);
-}
+void CRTIP_CLIENTTRANSACTIONS::put(std::string_view text) const { cono::Put_Line(Get_Name().append(text), cono::Line_Kind::D); }
 
 void CRTIP_CLIENTTRANSACTIONS::put_usage() const {
     put(" Usage:");

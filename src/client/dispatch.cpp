@@ -41,7 +41,7 @@ private:
 // The messages that are for the client itself.
 std::int32_t call_own_receivers(const m::CMESSAGE& message) {
     if (const auto* const request = dynamic_cast<const m::bcast::CBCREQINFO*>(&message)) {
-        return redundancy().Answer_Info_Request(*request), 1;
+        return redundancy().Answer_Request(*request), 1;
     }
     if (const auto* const end = dynamic_cast<const transstore::data::CSPECMSG_UNREGISTERCONTEXT*>(&message)) {
         return end->context->Trans_Ended(), 1;
@@ -55,8 +55,9 @@ std::int32_t call_own_receivers(const m::CMESSAGE& message) {
 bool Dispatch(const unicom::Channel_Message& element, std::int32_t option) {
     const m::CMESSAGE& message = *element.message;
     const DataStoreCount data_store(message);
-    const std::int32_t count =
-        Call_Handlers(message) + call_own_receivers(message) + unicomdisp::Dispatch(element.channel, message, option);
+    std::int32_t count = Call_Handlers(message);
+    count += call_own_receivers(message);
+    count += unicomdisp::Dispatch(element.channel, message, option);
 
     if (data_store.handled >= 2) {
         assertutils::Report("iDSCount >= 2 Tag=" + std::string(messages::External_Name(message)), false);
@@ -80,8 +81,10 @@ void Process_Trans_Message(const m::CMESSAGE& message) {
                               cono::Line_Kind::E);
     }
     const bool aborted = typeid(message) == typeid(m::CTRANSABORT) && transstore::data::Is_Trans_Closing(header.transKind);
-    if (aborted) context->Trans_Ended();
-    else context->Handle_Message(message);
+    if (aborted)
+        context->Trans_Ended();
+    else
+        context->Handle_Message(message);
 }
 
 } // namespace client

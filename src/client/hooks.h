@@ -8,8 +8,8 @@
 
 namespace client {
 
-// Gets every message first, on the message-processing thread. It keeps a message by moving it out; for one that it does not serve
-// it calls `ProcessMessage`.
+// Gets every message first, on the message-processing thread. It keeps a message by moving it out; for one that it does not
+// serve it calls `ProcessMessage`.
 inline std::atomic<void (*)(unicom::Channel_Message& element)> Process_Hook = nullptr;
 
 // Gets what no handler has taken; True when it has handled the message.

@@ -16,8 +16,8 @@ queueprio_mpsc::TQUEUE& Message_Queue();
 // From the process to itself. A range error for a level above 15.
 void Put_Message(std::unique_ptr<m::CMESSAGE> message, std::uint32_t level);
 
-// A message that came from outside, at the level of its own priority; one above the highest counts as the highest. A message whose
-// transaction is of no known kind is dropped with an error line.
+// A message that came from outside, at the level of its own priority; one above the highest counts as the highest. A message
+// whose transaction is of no known kind is dropped with an error line.
 void Enqueue_Received(unicom::Channel_Message element);
 
 // Runs the action once on the message-processing thread.

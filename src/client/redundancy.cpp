@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "process/arguments.h"
+#include "values/cono_lines.h"
 
 namespace client {
 
@@ -14,10 +15,27 @@ std::atomic<Redundancy*> place = &no_group;
 
 } // namespace
 
-bool Redundancy::Group_Defined() const { return !arguments::Redundancy_Group.get().empty(); }
-void Redundancy::Answer_Info_Request(const m::bcast::CBCREQINFO&) {}
+bool Redundancy::Is_In_Group() const { return !arguments::Redundancy_Group.get().empty(); }
+std::optional<Redundancy::Member> Redundancy::Get_Server(std::int32_t) const { return std::nullopt; }
+std::string Redundancy::Find_Name_By_Address(std::uint32_t) const { return {}; }
+std::int32_t Redundancy::Find_Index_By_Address(std::uint32_t) const { return 0; }
+std::optional<ServerAddresses> Redundancy::Get_Hot_Addresses() const { return std::nullopt; }
+bool Redundancy::Is_Hot_Ready() const { return false; }
+std::string Redundancy::Get_Hot_Name() const { return {}; }
+void Redundancy::Send_BCReqInfo() {}
+void Redundancy::FreeRDInfo() {}
+void Redundancy::SetCSIfHot(std::string_view) {}
+void Redundancy::DisconnectFromKernel_CALLBACK() {}
+void Redundancy::ReconnectToKernel_CALLBACK() {}
+void Redundancy::Answer_Request(const m::bcast::CBCREQINFO&) {}
 
 void set_redundancy(Redundancy& redundancy) { place = &redundancy; }
 Redundancy& redundancy() { return *place; }
 
 } // namespace client
+
+namespace rd {
+
+void Trace(std::string_view text) { cono::Put_Line("RD: " + std::string(text), cono::Line_Kind::I); }
+
+} // namespace rd

@@ -1,17 +1,53 @@
-// What the client asks of the process's redundancy group: several kernels of which one is hot.
+// What the client asks and tells its redundancy group: several kernels of which one is hot.
 //
-// These are the answers of a process that knows nothing of its group. The redundancy unit brings its own.
+// The group's kernels stand in a list in the settings (start option "/RF"), or they are found by multicast ("/RD"). These are
+// the answers of a group that has no members and no hot kernel. The redundancy unit brings its own.
 #pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
 
 #include "messages/m-bcast/bcast.h"
 
 namespace client {
 
+// A kernel's addresses on the two networks; an empty one does not exist.
+struct ServerAddresses {
+    std::string first;
+    std::string second;
+    bool operator==(const ServerAddresses&) const = default;
+};
+
 class Redundancy {
 public:
-    virtual bool Group_Defined() const;
+    struct Member {
+        std::string name;
+        ServerAddresses addresses;
+    };
+
+    virtual bool Is_In_Group() const;
+
+    // --- the list of the settings. Members count from 1, and an address is in network byte order.
+    virtual std::optional<Member> Get_Server(std::int32_t number) const;
+    virtual std::string Find_Name_By_Address(std::uint32_t address) const;   // empty when there is none
+    virtual std::int32_t Find_Index_By_Address(std::uint32_t address) const; // 0 when there is none
+
+    // --- the hot kernel, as the kernels tell by multicast
+    virtual std::optional<ServerAddresses> Get_Hot_Addresses() const;
+    virtual bool Is_Hot_Ready() const;
+    virtual std::string Get_Hot_Name() const;              // empty when there is none
+    virtual void Send_BCReqInfo();                         // asks them
+    virtual void FreeRDInfo();                             // forgets what they have told
+    virtual void SetCSIfHot(std::string_view kernel_name); // this one is not hot any more
+
+    // --- what becomes of the connection; after the first call a hot kernel that is found is to be connected to
+    virtual void DisconnectFromKernel_CALLBACK();
+    virtual void ReconnectToKernel_CALLBACK();
+
     // Answers by a broadcast who this process is.
-    virtual void Answer_Info_Request(const m::bcast::CBCREQINFO& request);
+    virtual void Answer_Request(const m::bcast::CBCREQINFO& request);
 
 protected:
     ~Redundancy() = default;
@@ -21,3 +57,10 @@ void set_redundancy(Redundancy& redundancy);
 Redundancy& redundancy();
 
 } // namespace client
+
+namespace rd {
+
+// An information line of the redundancy subsystem.
+void Trace(std::string_view text);
+
+} // namespace rd

@@ -7,8 +7,8 @@
 
 namespace client {
 
-// Without a connection nothing is sent and nobody is told. The message stays with the caller; sending writes the default priority
-// and the sender into its header. Sender 0 is this process.
+// Without a connection nothing is sent and nobody is told. The message stays with the caller; sending writes the default
+// priority and the sender into its header. Sender 0 is this process.
 class Sender {
 public:
     // To the kernel itself.

@@ -15,12 +15,11 @@ namespace {
 
 constexpr std::uint32_t number_mask = 0x7FFFFFFF;
 
-// The kinds that are made here; the table has them all.
-enum : std::uint8_t { BEGIN = 1, BEGIN_WITHOUT_CONTEXT = 2, BEGIN_ONE_SHOT = 3, TO_ORIGIN = 4, TO_REPLICATED = 5, END = 6 };
-
-// The kind that ends a transaction.
-std::uint8_t end_kind(bool to_replicated, bool with_context) {
-    return static_cast<std::uint8_t>(END + (to_replicated ? 2 : 0) + (with_context ? 1 : 0));
+// The kinds of a participant's later messages.
+constexpr std::uint8_t to_origin = 4, to_replicated = 5;
+std::uint8_t end_kind(bool for_replicated, bool with_context) {
+    constexpr int first_end = 6;
+    return static_cast<std::uint8_t>(first_end + (for_replicated ? 2 : 0) + (with_context ? 1 : 0));
 }
 
 void require(bool condition, const char* failure) {
@@ -46,7 +45,7 @@ std::uint8_t Closing_Class(std::uint8_t kind) {
 
 TTRANSSTATE Answer_Trans(const TTRANSHANDLE& handle) {
     if (!handle.Is_Set) return {};
-    return {handle.Is_Origin ? TO_REPLICATED : TO_ORIGIN, handle.Number};
+    return {handle.Is_Origin ? to_replicated : to_origin, handle.Number};
 }
 
 TTRANSSTATE Close_Trans(const TTRANSHANDLE& handle) {
@@ -79,16 +78,15 @@ TTRANSHANDLE Accept_Without_Context(const mess32::THEADER& first_message) {
     return {.Is_Set = true, .Is_Origin = false, .With_Context = false, .Number = first_message.transNr};
 }
 
-mess32::THEADER Answer_At_Once(const mess32::THEADER& request) {
-    mess32::THEADER answer = request;
-    if (request.transKind != 0) Set_Trans(answer, Close_Trans(Accept_Without_Context(request)));
-    return answer;
+TTRANSSTATE Answer_At_Once(const mess32::THEADER& request) {
+    if (!Is_Trans(request.transKind)) return {};
+    return Close_Trans(Accept_Without_Context(request));
 }
 
-m::CTRANSABORT Make_Abort(std::uint8_t kind, std::uint32_t number, bool to_replicated) {
+m::CTRANSABORT Make_Abort(std::uint8_t kind, std::uint32_t number, bool for_replicated) {
     static_cast<void>(Kind(kind));
     require(kind == BEGIN || kind == BEGIN_ONE_SHOT, "a transaction of this kind is not aborted");
-    return abort(end_kind(to_replicated, kind == BEGIN), number);
+    return abort(end_kind(for_replicated, kind == BEGIN), number);
 }
 
 m::CTRANSABORT Make_Abort_For_Handle(const TTRANSHANDLE& handle, bool to_peer) {

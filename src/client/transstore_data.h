@@ -11,7 +11,7 @@
 //     ...
 //     Set_Trans(last.header, Unregister_Context(trigger->handle, *trigger));
 //
-// A request that is answered at once needs no context: `Answer_At_Once` gives the answer's header.
+// A request that is answered at once needs no context, see `Answer_At_Once`.
 //
 // The transaction also ends when the other side closes or aborts it and when the connection is lost. Whichever comes first, the
 // context is told once, on the message-processing thread: by the closing message itself, else by `Trans_Ended`.
@@ -85,20 +85,21 @@ std::uint8_t Closing_Class(std::uint8_t kind);
 TTRANSSTATE Answer_Trans(const TTRANSHANDLE& handle); // one that keeps the transaction open
 TTRANSSTATE Close_Trans(const TTRANSHANDLE& handle);  // the last one, without a context
 
-// Takes the context out of its store, from any thread; `Trans_Ended` follows on the message-processing thread. The result is for
-// the last message, which the caller sends. A range error for a context that was never registered.
+// Takes the context out of its store, from any thread; `Trans_Ended` follows on the message-processing thread. The result is
+// for the last message, which the caller sends. A range error for a context that was never registered.
 TTRANSSTATE Unregister_Context(const TTRANSHANDLE& handle, CTS_TRANS& context);
 
 // Takes part in a transaction that another process begins with this message, without a context. A warning line when messages
 // could follow; a PROGRAM_ERROR for a message that begins none.
 TTRANSHANDLE Accept_Without_Context(const mess32::THEADER& first_message);
 
-// The request's header as that of its one answer. A request without a transaction is answered without one.
-mess32::THEADER Answer_At_Once(const mess32::THEADER& request);
+// What the one answer to a request carries, which ends the request's transaction. A request without one gets an answer without
+// one.
+TTRANSSTATE Answer_At_Once(const mess32::THEADER& request);
 
-// Ends the transaction that a message of kind 1 or 3 has begun; for other kinds a PROGRAM_ERROR. The message goes to the origin or
-// to the replicated side.
-m::CTRANSABORT Make_Abort(std::uint8_t kind, std::uint32_t number, bool to_replicated);
+// Ends the transaction that a message of kind 1 or 3 has begun; for other kinds a PROGRAM_ERROR. The message goes to the origin
+// or to the replicated side.
+m::CTRANSABORT Make_Abort(std::uint8_t kind, std::uint32_t number, bool for_replicated);
 // The same by a participant: to the other side, or in its name to this one.
 m::CTRANSABORT Make_Abort_For_Handle(const TTRANSHANDLE& handle, bool to_peer);
 
@@ -110,9 +111,9 @@ public:
     // Through the writer the ends of contexts reach the message-processing thread.
     explicit TTRANSSTOREDATA(std::shared_ptr<mpq::TMPQUEUEWRITER> writer);
 
-    // For the transaction that another process begins with this message, of kind 1 or 2. PROGRAM_ERROR for other kinds and for a
-    // context that is registered. A number that is in use gets the new context; the old one hears no more. On a closed store the
-    // context ends at once.
+    // For the transaction that another process begins with this message, of kind 1 or 2. PROGRAM_ERROR for other kinds and for
+    // a context that is registered. A number that is in use gets the new context; the old one hears no more. On a closed store
+    // the context ends at once.
     TTRANSHANDLE Register_Context(const mess32::THEADER& first_message, CTS_TRANS& context);
 
     // These begin a transaction; its first message carries the state. Numbers follow each other from a random one.
@@ -124,8 +125,8 @@ public:
     Begun Begin_One_Shot(CTS_TRANS& context); // only one message is sent
     Begun Begin_Without_Context();
 
-    // The context for which a message of an open transaction is (kinds 4 to 9); null when there is none. A closing message takes
-    // it out of the store.
+    // The context for which a message of an open transaction is (kinds 4 to 9); null when there is none. A closing message
+    // takes it out of the store.
     std::shared_ptr<CTS_TRANS> Receiver(TTRANSSTATE message);
 
     // Ends all transactions, as `Unregister_Context` does. From then on nothing is registered.

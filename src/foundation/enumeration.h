@@ -2,9 +2,9 @@
 //
 //     ENUMERATION(TKIND, std::uint8_t, NAN_, BO, ST, INT = 7, RE)
 //
-// declares `enum class TKIND : std::uint8_t` with these values; a value is a number, never an expression. The image of a value is
-// its name, without a trailing underscore that a clash with a macro or keyword has forced. A variable may hold any number of its
-// underlying type, as peers send them; only the image of a number that the list does not have is a range error.
+// declares `enum class TKIND : std::uint8_t` with these values; a value is a number, never an expression. The image of a value
+// is its name, without a trailing underscore that a clash with a macro or keyword has forced. A variable may hold any number of
+// its underlying type, as peers send them; only the image of a number that the list does not have is a range error.
 #pragma once
 
 #include <concepts>
@@ -16,11 +16,11 @@
 #include <type_traits>
 #include <vector>
 
-#define ENUMERATION(Name, Underlying, ...)                                                                                  \
-    enum class Name : Underlying { __VA_ARGS__ };                                                                           \
-    [[maybe_unused]] inline const ::enumeration::Names& enumeration_names(Name) {                                           \
-        static const ::enumeration::Names names(#Name, #__VA_ARGS__);                                                       \
-        return names;                                                                                                       \
+#define ENUMERATION(Name, Underlying, ...)                                                                                     \
+    enum class Name : Underlying { __VA_ARGS__ };                                                                              \
+    [[maybe_unused]] inline const ::enumeration::Names& enumeration_names(Name) {                                              \
+        static const ::enumeration::Names names(#Name, #__VA_ARGS__);                                                          \
+        return names;                                                                                                          \
     }
 
 namespace enumeration {
@@ -55,8 +55,7 @@ concept Enumeration = std::is_enum_v<E> && requires(E value) {
 
 // The number of a value.
 template <class E>
-    requires std::is_enum_v<E>
-constexpr auto code(E value) {
+constexpr std::underlying_type_t<E> code(E value) {
     return static_cast<std::underlying_type_t<E>>(value);
 }
 

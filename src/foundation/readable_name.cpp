@@ -14,8 +14,10 @@ std::string readable_name(const char* mangled) {
 std::string expanded_name(const std::type_info& type) {
     std::string name;
     for (const char character : readable_name(type.name())) {
-        if (character == ':' && name.ends_with(':')) name.back() = '.';
-        else name += character >= 'a' && character <= 'z' ? static_cast<char>(character - 'a' + 'A') : character;
+        if (character == ':' && name.ends_with(':'))
+            name.back() = '.';
+        else
+            name += character >= 'a' && character <= 'z' ? static_cast<char>(character - 'a' + 'A') : character;
     }
     return name;
 }

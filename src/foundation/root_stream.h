@@ -82,7 +82,12 @@ struct Writer;
 struct Reader;
 
 template <class T>
-concept HasFields = requires(T& record, Writer& writer) { record.fields(writer); };
+concept NamesFields = requires(T& record, Writer& writer) {
+    record.fields(writer);
+};
+
+template <class T>
+concept HasFields = NamesFields<T> && !HasOwnForm<T>;
 
 // The bytes of a number in stream order.
 template <Number T>
@@ -135,11 +140,9 @@ void get(ROOT_STREAM& stream, T& value) {
 }
 
 template <HasFields T>
-    requires(!HasOwnForm<T>)
 void put(ROOT_STREAM& stream, const T& record);
 
 template <HasFields T>
-    requires(!HasOwnForm<T>)
 void get(ROOT_STREAM& stream, T& record);
 
 template <class T, std::size_t N>
@@ -175,14 +178,12 @@ struct Reader {
 };
 
 template <HasFields T>
-    requires(!HasOwnForm<T>)
 void put(ROOT_STREAM& stream, const T& record) {
     // One list serves both directions, so it is not const; while writing it changes nothing.
     const_cast<T&>(record).fields(Writer{stream});
 }
 
 template <HasFields T>
-    requires(!HasOwnForm<T>)
 void get(ROOT_STREAM& stream, T& record) {
     record.fields(Reader{stream});
 }

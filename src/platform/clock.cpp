@@ -14,12 +14,8 @@ std::int64_t read(clockid_t clock) {
 
 } // namespace
 
-std::int64_t steady_clock() {
-    return read(CLOCK_MONOTONIC);
-}
+std::int64_t steady_clock() { return read(CLOCK_MONOTONIC); }
 
-std::int64_t coarse_wall_clock() {
-    return read(CLOCK_REALTIME_COARSE);
-}
+std::int64_t coarse_wall_clock() { return read(CLOCK_REALTIME_COARSE); }
 
 } // namespace platform

@@ -15,6 +15,9 @@ namespace platform {
 // Outermost first.
 enum class LockPlace : std::uint8_t {
     none,
+    // Under these two SQL may run, so no registry's lock is held where they are entered.
+    table_catalogue,
+    connect,
     refresh,
     transactions,
     trigger,

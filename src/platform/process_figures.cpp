@@ -100,6 +100,10 @@ bool set_priority(Priority priority) {
     return set && !error;
 }
 
+bool set_thread_priority(Priority priority) {
+    return setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), niceness(priority)) == 0;
+}
+
 std::int32_t own_id() { return getpid(); }
 
 std::uint32_t thread_count(std::int32_t process) {

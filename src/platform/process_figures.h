@@ -24,6 +24,7 @@ std::uint64_t allocated_bytes();
 
 enum class Priority : std::uint8_t { idle, normal, high, highest };
 bool set_priority(Priority priority);
+bool set_thread_priority(Priority priority); // of the calling thread
 
 // --- any process; an id that no process has gives 0
 

@@ -12,8 +12,6 @@ struct Attributes {
 };
 
 // Every creator of a shared object passes these: the process's own account and group, and nobody else, may read and write.
-inline Attributes Shared_Attributes() {
-    return {0660, getegid()};
-}
+inline Attributes Shared_Attributes() { return {0660, getegid()}; }
 
 } // namespace security_attributes

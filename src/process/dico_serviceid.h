@@ -1,5 +1,5 @@
-// The 16-byte identifiers by which connecting processes name the service that they want: first that of the socket, and behind the
-// stream's header that of the stream. They are fixed for all processes of the system.
+// The 16-byte identifiers by which connecting processes name the service that they want: first that of the socket, and behind
+// the stream's header that of the stream. They are fixed for all processes of the system.
 #pragma once
 
 #include <array>

@@ -11,7 +11,9 @@ namespace {
 
 constexpr std::string_view separators = "\\/";
 
-bool ends_with_separator(std::string_view path) { return !path.empty() && separators.find(path.back()) != std::string_view::npos; }
+bool ends_with_separator(std::string_view path) {
+    return !path.empty() && separators.find(path.back()) != std::string_view::npos;
+}
 
 std::string_view without_trailing(std::string_view path) {
     if (ends_with_separator(path)) path.remove_suffix(1);

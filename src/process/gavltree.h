@@ -55,8 +55,10 @@ public:
     // Hands over the stored element itself, which may be changed in place.
     void Process(const Key& key, const std::function<void(T&)>& found, const std::function<void()>& not_found = {}) {
         const auto place = elements_.find(key);
-        if (place != elements_.end()) found(place->second);
-        else if (not_found) not_found();
+        if (place != elements_.end())
+            found(place->second);
+        else if (not_found)
+            not_found();
     }
 
     T First() const { return not_empty().begin()->second; }

@@ -10,7 +10,7 @@ namespace transstore {
 const TTRANSKIND& Kind(std::uint8_t kind) {
     static constexpr std::array<TTRANSKIND, last_kind + 1> kinds{{
         {"", Side::NONE, 0},
-        // The first message of the origin: which has a context, which has none, which sends no other one.
+        // The first message.
         {" B", Side::NONE, 0},
         {" BNC", Side::NONE, 0},
         {" BCO", Side::NONE, 1},

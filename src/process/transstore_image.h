@@ -10,7 +10,9 @@
 
 namespace transstore {
 
-// The kinds 0 to 9; 0 is no transaction.
+// The kinds 0 to 9; 0 is no transaction. Those of a first message have names: the origin has a context for the later ones, it
+// has none, or there are no later ones.
+inline constexpr std::uint8_t BEGIN = 1, BEGIN_WITHOUT_CONTEXT = 2, BEGIN_ONE_SHOT = 3;
 inline constexpr std::uint8_t last_kind = 9;
 
 enum class Side : std::uint8_t { NONE, ORIGIN, REPLICATED };

@@ -1,7 +1,13 @@
 // The program's entry.
+#include <chrono>
 #include <exception>
 #include <string>
+#include <thread>
 
+#include "client/connect.h"
+#include "client/end_of_process.h"
+#include "client/hooks.h"
+#include "client/start.h"
 #include "console/coni.h"
 #include "console/cono.h"
 #include "console/cono_line.h"
@@ -14,13 +20,12 @@
 #include "process/consolewin.h"
 #include "process/debuginfo.h"
 #include "process/os_services.h"
-#include "process/periodic_actions.h"
-#include "process/safeterm.h"
 #include "quillon/start_list.h"
 
 namespace {
 
 using cono::Line_Kind;
+using errortolog::ERROR_KIND;
 
 void read_arguments() {
     debuginfo::Set(cono::categories.file_log, true, true);
@@ -28,9 +33,10 @@ void read_arguments() {
     arguments::Service_Mode = 0; // no service manager has started this process
 }
 
-void start_threads() {
-    gptask::Start();
-    periodic_actions::Enable(true);
+void show_help_and_end(const std::string& help) {
+    cono::EnableScreen(true);
+    cono::Put_Line(help, Line_Kind::I);
+    client::End_Of_Process(0);
 }
 
 void show_banner() {
@@ -39,32 +45,50 @@ void show_banner() {
     cono::SetCustomHeader(banner);
 }
 
+// As the lines about the connection call it.
+std::string server() {
+    const std::string name = arguments::Server_Name;
+    return name.empty() ? "local Norda Server" : "Norda Server : " + name;
+}
+
+void connect() {
+    cono::Put_Line("Connect to " + server() + "...", Line_Kind::I);
+    const auto result = client::Connect("QLN", false, true);
+    arguments::Offline_Allowed = false; // from now on a lost kernel ends the process
+    if (result != ipc::TCONNECTRESULT::CROK) {
+        cono::Put_Line("Connection to " + server() + " failed! Error = " + std::string(enumeration::image(result)),
+                       Line_Kind::E);
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        client::End_Of_Process(enumeration::code(ERROR_KIND::KERNEL_ERROR));
+    }
+    cono::Put_Line("   Connect O.K.", Line_Kind::I);
+    cono::Put_Line("Successfully Connected to " + server(), Line_Kind::I);
+}
+
 void run() {
     read_arguments();
-    start_threads();
-    if (const std::string help = arguments::Start_Message; !help.empty()) {
-        cono::EnableScreen(true);
-        cono::Put_Line(help, Line_Kind::I);
-        return;
-    }
+    client::Start_Tasks();
+    if (const std::string help = arguments::Start_Message; !help.empty()) show_help_and_end(help);
+
+    client::Exit_Callback = &client::End_Of_Process;
     arguments::Message_Trace_Callback = &debugpipe::Trace;
     show_banner(); // first, so that the log's header has it
     cono::EnableScreen(true);
+    connect();
     coni::Wait_For_Quit();
+    client::End_Of_Process(0);
 }
 
 } // namespace
 
 int main(int argument_count, char** arguments) {
-    auto exit_code = errortolog::ERROR_KIND{};
     try {
         start_list::start_units(argument_count, arguments);
         run();
     } catch (const std::exception&) {
         cono::enable_missing_outputs();
         cono::Put_Line("Main thread exception: " + assertutils::information(assertutils::occurrence()), Line_Kind::E);
-        exit_code = errortolog::ERROR_KIND::MAIN_THREAD_CRASH;
     }
     // At once, while the other threads run.
-    os_services::Terminate_Self(enumeration::code(exit_code));
+    os_services::Terminate_Self(enumeration::code(ERROR_KIND::MAIN_THREAD_CRASH));
 }

@@ -1,12 +1,17 @@
 #include "quillon/start_list.h"
 
+#include <cstdint>
+
+#include "client/start.h"
 #include "console/cono.h"
 #include "console/errortolog.h"
 #include "console/exceptmgmt.h"
 #include "console/qln_trace.h"
 #include "console/resourcewatch_rtm.h"
 #include "foundation/memory/nros_primitives.h"
+#include "foundation/streams/krvcr.h"
 #include "foundation/text/nrcommand_line.h"
+#include "messages/packages.h"
 #include "platform/terminal.h"
 #include "process/arguments.h"
 #include "process/assertutils.h"
@@ -16,6 +21,7 @@
 #include "process/prockind.h"
 #include "process/registrykey.h"
 #include "process/workertask.h"
+#include "streams/sockets/ipc.h"
 #include "values/nrcalendar/calendar.h"
 
 namespace start_list {
@@ -41,6 +47,13 @@ void start_units(int argument_count, const char* const* arguments) {
     workertask::Initialize();
     periodic_actions::Elaborate();
     qln_trace::Initialize();
+
+    // Before the first connection.
+    ipc::Unit_Start();
+    krvcr::set_starting_key(
+        static_cast<std::uint8_t>(registrykey::Read_DWORD(registrykey::Base_Key() + "ScrambleKey", krvcr::starting_key())));
+    messages::register_packages();
+    client::Start_Up();
 
     // Last: it lists the locks that are made after it, not those of the units above.
     resourcewatch_rtm::Start();

@@ -1,7 +1,7 @@
 // Lines for the console and the logs, from everywhere in the program.
 //
-// The console hub stands above most folders, so it fills the slot here when the program starts. Until then whole lines go to the
-// standard error output. No call ever raises.
+// The console hub stands above most folders, so it fills the slot here when the program starts. Until then whole lines go to
+// the standard error output. No call ever raises.
 #pragma once
 
 #include <cstdint>

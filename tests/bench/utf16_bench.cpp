@@ -15,7 +15,8 @@ std::string repeated(std::string_view part, std::size_t length) {
     return text;
 }
 
-template <class Convert> double megabytes_per_second(std::size_t length, Convert convert) {
+template <class Convert>
+double megabytes_per_second(std::size_t length, Convert convert) {
     const std::size_t rounds = total / length;
     std::size_t checksum = 0;
     const auto start = std::chrono::steady_clock::now();

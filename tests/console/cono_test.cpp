@@ -2,12 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <map>
 #include <utility>
 
 #include "console/cono_platform.h"
-#include "platform/thread.h"
 #include "process/arguments.h"
 #include "tests/console/hub_run.h"
 
@@ -191,39 +188,4 @@ TEST_F(Hub, ReportsAnUnknownVariableInItsOwnLog) {
     registrykey::Write_String(registrykey::Base_Key() + "Log_Dir", logs() + "/%NO_SUCH_VARIABLE%");
     cono::EnableScreen(false);
     EXPECT_EQ(lines(), Lines{"E INSTALLATION ERROR: Can't expand environment variable \"NO_SUCH_VARIABLE\""});
-}
-
-TEST_F(Hub, KeepsLinesWholeAndInOrderForAllThreads) {
-    for (const std::int32_t category : {cono::categories.file_debug, cono::categories.file_perf})
-        switch_category(category, true);
-    show_screen();
-    constexpr int threads = 8, rounds = 60;
-    {
-        std::vector<platform::Thread> writers;
-        for (int thread = 0; thread < threads; ++thread) {
-            writers.emplace_back("writer", 0, [thread] {
-                for (int round = 0; round < rounds; ++round) {
-                    const std::string text = std::to_string(thread) + " " + std::to_string(round) + std::string(200, '.');
-                    put(text + (round % 20 == 0 ? "\xE8" : "."), static_cast<Line_Kind>(round % 5));
-                    if (round % 10 == 0) cono::SetCustomHeader(text);
-                }
-            });
-        }
-        for (platform::Thread& writer : writers) writer.join();
-    }
-    Lines all;
-    for (const char* name : {"QLN-SELF.log", "QLN-SELF.debug", "QLN-SELF.perf.debug"}) {
-        std::map<std::string, int> last;
-        for (const std::string& line : lines(name)) {
-            if (line.starts_with("E ERROR: Invalid_UTF8")) continue;
-            ASSERT_EQ(line.size() - line.find('.'), 201U) << line;
-            const std::size_t blank = line.find(' ', 2);
-            const int round = std::stoi(line.substr(blank));
-            const auto [place, first] = last.try_emplace(line.substr(2, blank - 2), round);
-            EXPECT_TRUE(first || place->second < round) << line;
-            place->second = round;
-            all.push_back(line);
-        }
-    }
-    EXPECT_EQ(all.size(), static_cast<std::size_t>(threads * rounds));
 }

@@ -9,19 +9,13 @@
 #include "foundation/errors.h"
 #include "platform/thread.h"
 #include "process/rti.h"
-#include "values/cono_lines.h"
+#include "tests/written_lines.h"
 
 namespace {
 
-std::vector<std::string> written;
-
-void keep_line(std::string_view text, cono::Line_Kind, bool, bool, const cono::LineOptions&) noexcept {
-    written.emplace_back(text);
-}
-
 std::string ask(std::string_view command) {
     static const rti::executive::Registration object = [] {
-        cono::set_line_writer(&keep_line);
+        const WrittenLines written;
         exceptmgmt::Install();
         const rti::executive::TRTIPDESCR known = rti::executive::List_Registered().back();
         EXPECT_EQ(known.name, "RTI::ExceptionCount");
@@ -56,10 +50,10 @@ TEST(ExceptionCount, AnswersCommands) {
     EXPECT_EQ(ask("show"), "Exception count = 0\n");
     for (const char* unknown : {"Show", "show ", ""}) EXPECT_TRUE(ask(unknown).starts_with("USAGE:\n  show\n")) << unknown;
     EXPECT_THROW(std::string().at(1), std::out_of_range);
-    written.clear();
+    WrittenLines::take();
     EXPECT_EQ(ask("show"), "Exception count = 1\n");
-    EXPECT_EQ(written, (std::vector<std::string>{"RTI::ExceptionCount::Request:", "show",
-                                                 "RTI::ExceptionCount::Response:", "Exception count = 1\n"}));
+    EXPECT_EQ(WrittenLines::take(), (std::vector<std::string>{"I RTI::ExceptionCount::Request:", "I show",
+                                                              "I RTI::ExceptionCount::Response:", "I Exception count = 1\n"}));
 }
 
 TEST(ExceptionCount, KeepsTheLastTwentyWhileItTraces) {

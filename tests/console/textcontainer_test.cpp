@@ -6,23 +6,16 @@
 
 #include "console/textcontainer_data.h"
 #include "process/prockind.h"
-#include "values/cono_lines.h"
+#include "tests/written_lines.h"
 
 using namespace textcontainer;
 
 namespace {
 
-std::vector<std::string> warnings;
-
-void keep_line(std::string_view text, cono::Line_Kind, bool, bool, const cono::LineOptions&) noexcept {
-    warnings.emplace_back(text);
-}
-
 class TextContainer : public testing::Test {
 protected:
     TextContainer() {
         prockind::Own_Kind = prockind::TPROCESSKIND::QUILLON;
-        cono::set_line_writer(&keep_line);
         contents().current_language = LANGUAGE::SLOVAK;
         Begin_Section("Menu");
         Add_Text(LANGUAGE::SLOVAK, "Open", ERROR_INDEX{'E', "QLN", 7}, "Otvor %1 a %1");
@@ -33,8 +26,9 @@ protected:
         Clear();
         Select_Section("");
         contents().loaded = false;
-        warnings.clear();
     }
+
+    const WrittenLines written_;
 };
 
 } // namespace
@@ -55,16 +49,16 @@ TEST_F(TextContainer, FindsTextsByKeyAndByIndex) {
 
 TEST_F(TextContainer, WarnsOnlyAfterALoad) {
     EXPECT_EQ(Get_Text("Save", "Menu"), "..!?");
-    EXPECT_TRUE(warnings.empty());
+    EXPECT_TRUE(written_.take().empty());
     contents().loaded = true;
     EXPECT_EQ(Get_Text("Save", "Menu"), "..!?");
     EXPECT_EQ(Get_Text("Save", "File"), "..!?");
     EXPECT_EQ(Get_Text_In_Language("Save", "Menu", LANGUAGE::CZECH), "..!?");
-    EXPECT_EQ(warnings, (std::vector<std::string>{
-                            "TextContainer: String: \"Save\" not found in section: \"menu\".",
-                            "TextContainer: Section: \"file\" for string: \"Save\" not found.",
-                            "TextContainer: Current language: CZECH is not supported.",
-                        }));
+    EXPECT_EQ(written_.take(), (std::vector<std::string>{
+                                   "W TextContainer: String: \"Save\" not found in section: \"menu\".",
+                                   "W TextContainer: Section: \"file\" for string: \"Save\" not found.",
+                                   "W TextContainer: Current language: CZECH is not supported.",
+                               }));
 }
 
 TEST_F(TextContainer, WalksTheSelectedSection) {

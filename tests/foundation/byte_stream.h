@@ -12,7 +12,7 @@
 class ByteStream : public root_stream::ROOT_STREAM {
 public:
     std::vector<std::uint8_t> bytes;
-    std::size_t position = 0;                                            // of the next read
+    std::size_t position = 0;                                           // of the next read
     std::size_t longest_read = std::numeric_limits<std::size_t>::max(); // a stream may deliver less than it is asked for
 
     ByteStream() = default;

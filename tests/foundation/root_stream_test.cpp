@@ -23,9 +23,7 @@ struct Head {
 // A status word is written with 11 bits and read with 16.
 struct StatusWord {
     std::uint16_t& word;
-    void put(root_stream::ROOT_STREAM& stream) const {
-        root_stream::put(stream, static_cast<std::uint16_t>(word & 0x7FF));
-    }
+    void put(root_stream::ROOT_STREAM& stream) const { root_stream::put(stream, static_cast<std::uint16_t>(word & 0x7FF)); }
     void get(root_stream::ROOT_STREAM& stream) { root_stream::get(stream, word); }
 };
 
@@ -48,9 +46,12 @@ private:
     static void field(auto&, std::monostate&) {}
     static void field(auto& f, auto& value) { f(value); }
     void make_payload() {
-        if (kind == 1) payload = std::int32_t{};
-        else if (kind == 2) payload = 0.0;
-        else payload = std::monostate{};
+        if (kind == 1)
+            payload = std::int32_t{};
+        else if (kind == 2)
+            payload = 0.0;
+        else
+            payload = std::monostate{};
     }
 };
 

@@ -1,6 +1,7 @@
 #include "tests/messages/filled.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <numeric>
@@ -54,8 +55,9 @@ std::string difference(const Form& expected, const Form& actual) {
 
 } // namespace
 
-void expect_default_forms(const std::string& prefix, const std::string& table, Totals totals) {
-    std::map<std::string, Form> expected = read_table(table);
+void expect_default_forms(const std::string& prefix, Totals totals, std::source_location test) {
+    std::map<std::string, Form> expected =
+        read_table(std::filesystem::path(test.file_name()).replace_filename("default_forms.txt"));
     Totals found{};
     for (const messages::ClassEntry* entry : messages::all_classes()) {
         const std::string name(entry->name);

@@ -7,13 +7,14 @@
 //         messages_test::expect_travels(refused);
 //     }
 //
-// The filler gives each number, text and value another content and each list two elements. What stands before the header and is no
-// count stays as the caller has set it. An adapter with a form of its own needs an overload of `fill` beside it in the test.
+// The filler gives each number, text and value another content and each list two elements. What stands before the header and is
+// no count stays as the caller has set it. An adapter with a form of its own needs an overload of `fill` beside it in the test.
 #pragma once
 
 #include <gtest/gtest.h>
 
 #include <array>
+#include <source_location>
 #include <string>
 #include <type_traits>
 
@@ -39,8 +40,10 @@ struct Filler {
 
 template <root_stream::Number T>
 void fill(Filler& filler, T& field) {
-    if constexpr (std::is_same_v<T, bool>) field = true;
-    else field = static_cast<T>(++filler.next);
+    if constexpr (std::is_same_v<T, bool>)
+        field = true;
+    else
+        field = static_cast<T>(++filler.next);
 }
 inline void fill(Filler& filler, std::string& field) { field = "text " + std::to_string(++filler.next); }
 template <std::int32_t N>
@@ -51,7 +54,9 @@ inline void fill(Filler& filler, messages::IdText& field) { field = messages::Id
 inline void fill(Filler& filler, controlledblob::CBLOB& field) {
     field.Data = {1, 2, static_cast<std::uint8_t>(++filler.next)};
 }
-inline void fill(Filler& filler, global::TVALUESTATUS& field) { field.word = static_cast<std::uint16_t>(++filler.next & 0x7FF); }
+inline void fill(Filler& filler, global::TVALUESTATUS& field) {
+    field.word = static_cast<std::uint16_t>(++filler.next & 0x7FF);
+}
 inline void fill(Filler& filler, global::TUNIVAL& field) {
     field = global::TUNIVAL(global::TUNIVALKIND::INT, ++filler.next);
     field.time = ++filler.next;
@@ -67,30 +72,27 @@ void fill(Filler& filler, messages::List<T>& field) {
 }
 // A count inside a record follows from its list.
 template <class Count>
-    requires requires(Count& count) { count.natural; }
+requires requires(Count& count) { count.natural; }
 void fill(Filler&, Count&) {}
 template <class T, class Row, class Member>
-void fill_column(Filler& filler, messages::List<T>& list, Member Row::* part) {
+void fill_column(Filler& filler, messages::List<T>& list, Member Row::*part) {
     list.resize(2);
     for (T& row : list) filler(row.*part);
 }
 template <class Column>
-    requires requires(Column& column) { column.list[0].*column.part; }
-void fill(Filler& filler, Column& column) {
-    fill_column(filler, column.list, column.part);
-}
+requires requires(Column& column) { column.list[0].*column.part; }
+void fill(Filler& filler, Column& column) { fill_column(filler, column.list, column.part); }
 inline void fill(Filler& filler, messages::SizedText& field) {
     static_cast<std::string&>(field) = "sized " + std::to_string(++filler.next);
 }
 inline void fill(Filler& filler, messages::SizedBytes& field) { field.assign(5, static_cast<std::uint8_t>(++filler.next)); }
 template <class T>
-    requires(root_stream::HasFields<T> && !root_stream::HasOwnForm<T>)
-void fill(Filler& filler, T& record) {
+requires(root_stream::HasFields<T> && !root_stream::HasOwnForm<T>) void fill(Filler& filler, T& record) {
     record.fields(filler);
 }
 
-// Fills the message, writes it with its class, reads it, and compares the message, its copy and the bytes written again. The class
-// must be registered.
+// Fills the message, writes it with its class, reads it, and compares the message, its copy and the bytes written again. The
+// class must be registered.
 template <class T>
 void expect_travels(T message = {}) {
     int next = 0;
@@ -113,8 +115,8 @@ void expect_travels() {
     expect_travels<Second, More...>();
 }
 
-// Compares the default form of every class whose name begins with `prefix` and a "." (and no further one) with the table, a text
-// file beside the test. The table is made from the formats' descriptions, apart from the code. Its lines:
+// Compares the default form of every class whose name begins with `prefix` and a "." (and no further one) with a table, the
+// file default_forms.txt beside the test. It is made from the formats' descriptions, apart from the code. Its lines:
 //
 //     M.D.CDB_TABLEMSG 3275 22=0a 419*64=30      name, size, and the bytes that are not zero: offset, count, value
 //
@@ -123,6 +125,7 @@ struct Totals {
     std::size_t classes, bytes, sum;
     bool operator==(const Totals&) const = default;
 };
-void expect_default_forms(const std::string& prefix, const std::string& table, Totals totals);
+void expect_default_forms(const std::string& prefix, Totals totals,
+                          std::source_location test = std::source_location::current());
 
 } // namespace messages_test

@@ -1,10 +1,14 @@
 // A frame written by hand, field after field, without the records whose field lists it tests.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <cstdint>
 #include <string_view>
 
+#include "messages/core/class_registry.h"
 #include "tests/foundation/byte_stream.h"
+#include "values/global/value.h"
 
 namespace messages_test {
 
@@ -33,8 +37,22 @@ struct Frame : ByteStream {
     }
     Frame& text(std::string_view text) { return i32(1).i32(static_cast<std::int32_t>(text.size())).characters(text); }
 
+    // The value `integer(number)`: its kind, the rest of its header, its payload.
+    Frame& value(std::int32_t number) { return u8(2).zeros(35).i32(number); }
+
     // The 27 bytes, with this priority and nothing else.
     Frame& header(std::uint32_t priority = 10) { return zeros(22).u32(priority).u8(0); }
 };
+
+inline global::TUNIVAL integer(std::int32_t number) { return global::TUNIVAL(global::TUNIVALKIND::INT, number); }
+
+// The message that the whole frame holds.
+template <class T>
+T read(Frame frame) {
+    T message;
+    messages::input(frame, message);
+    EXPECT_TRUE(frame.at_end());
+    return message;
+}
 
 } // namespace messages_test

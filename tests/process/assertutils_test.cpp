@@ -6,15 +6,15 @@
 
 #include "process/debuginfo.h"
 #include "tests/platform/source_line.h"
-#include "values/cono_lines.h"
+#include "tests/written_lines.h"
 
 namespace {
 
-std::string written;
-
-void keep_line(std::string_view text, cono::Line_Kind kind, bool, bool, const cono::LineOptions&) noexcept {
-    EXPECT_EQ(kind, cono::Line_Kind::W);
-    written = text;
+// The only line written since the last call, or nothing.
+std::string written_line() {
+    const std::vector<std::string> lines = WrittenLines::take();
+    EXPECT_LE(lines.size(), 1U);
+    return lines.empty() ? "" : lines.front();
 }
 
 std::string place(int line) { return "assertutils_test.cpp:" + std::to_string(line); }
@@ -23,20 +23,22 @@ std::string place(int line) { return "assertutils_test.cpp:" + std::to_string(li
 
 TEST(Assertions, AreWrittenWhenForcedOrSwitchedOn) {
     assertutils::Initialize();
-    cono::set_line_writer(&keep_line);
+    const WrittenLines lines;
     assertutils::Report("no owner", false);
-    EXPECT_EQ(written, "");
+    EXPECT_EQ(written_line(), "");
 
     assertutils::Report("no owner", true);
     const int line = __LINE__ - 1;
-    const std::string lead = "ASSERTION FAILED: \"no owner\" ";
+    std::string written = written_line();
+    const std::string lead = "W ASSERTION FAILED: \"no owner\" ";
     ASSERT_TRUE(written.starts_with(lead + " 0x")) << written;
     EXPECT_NE(source_lines(written).find(place(line)), std::string::npos) << written;
 
     debuginfo::Set_By_Pattern("DBG.SHOW.ASSERTIONS*", true, true);
     assertutils::Report_Wide(U"ž", false);
-    EXPECT_TRUE(written.starts_with("ASSERTION FAILED: \"ž\" 0x")) << written;
-    EXPECT_NE(written.find(place(__LINE__ - 2)), std::string::npos) << written;
+    written = written_line();
+    EXPECT_TRUE(written.starts_with("W ASSERTION FAILED: \"ž\" 0x")) << written;
+    EXPECT_NE(written.find(place(__LINE__ - 3)), std::string::npos) << written;
     EXPECT_EQ(assertutils::Traceback_Image(500), "");
     debuginfo::Set_By_Pattern("DBG.SHOW.ASSERTIONS*", false, true);
 }

@@ -19,7 +19,7 @@ using os_services_windows::Wait_For_Process;
 
 namespace {
 
-std::string text(const CBLOB& blob) { return {blob.bytes().begin(), blob.bytes().end()}; }
+std::string text(const CBLOB& blob) { return {reinterpret_cast<const char*>(blob.bytes().data()), blob.bytes().size()}; }
 
 struct Captured {
     std::int32_t code;

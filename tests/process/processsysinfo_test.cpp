@@ -14,11 +14,13 @@
 using namespace processsysinfo;
 
 TEST(ProcessSysInfo, CountsThreadsAndHandles) {
+    std::promise<void> end;
+    const auto wait = [until = end.get_future().share()] { until.wait(); };
+    const auto first = std::async(std::launch::async, wait); // the thread sanitizer adds one of its own to it
     const std::uint32_t threads = Own_Thread_Count();
     const std::uint32_t handles = Own_Handle_Count();
     const platform::Descriptor file(::open("/dev/null", O_RDONLY));
-    std::promise<void> end;
-    const auto thread = std::async(std::launch::async, [&] { end.get_future().wait(); });
+    const auto second = std::async(std::launch::async, wait);
     EXPECT_EQ(Own_Thread_Count(), threads + 1);
     EXPECT_EQ(Own_Handle_Count(), handles + 1);
     end.set_value();

@@ -128,7 +128,4 @@ TEST(SemaphoreQueue, LosesNothingWhenItIsClosedInTheMiddle) {
         EXPECT_GT(element->number, last[static_cast<std::size_t>(element->producer)]);
         last[static_cast<std::size_t>(element->producer)] = element->number;
     }
-    RecordProperty("taken", taken);
-    RecordProperty("handed_back", static_cast<int>(rest.size()));
-    RecordProperty("refused", refused);
 }

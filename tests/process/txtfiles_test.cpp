@@ -194,6 +194,8 @@ TEST_F(TextFiles, Failures) {
 
 TEST_F(TextFiles, ALogSurvivesWithoutDescriptors) {
     directory.file("text", "first\r\n");
+    // The sanitizers need descriptors themselves when they meet a class for the first time.
+    EXPECT_THROW(throw platform::DEVICE_ERROR("known from now on"), platform::DEVICE_ERROR);
     const int next = ::open("/dev/null", O_RDONLY);
     ::close(next);
     rlimit limit;

@@ -33,8 +33,6 @@ struct TKEY {
     bool operator==(const TKEY&) const = default;
 };
 
-constexpr bool Key_Is_Set(TKEY key) {
-    return key != TKEY{};
-}
+constexpr bool Key_Is_Set(TKEY key) { return key != TKEY{}; }
 
 } // namespace datastore

@@ -19,15 +19,18 @@
 
 namespace table {
 
-template <class T> using NamedKey = std::remove_cvref_t<decltype(std::declval<const T&>().key())>;
+template <class T>
+using NamedKey = std::remove_cvref_t<decltype(std::declval<const T&>().key())>;
 
 template <class T>
 concept Keyed = std::totally_ordered<NamedKey<T>>;
 
 // A key as a container keeps it: a view of a text would not survive its element.
-template <Keyed T> using Key = std::conditional_t<std::same_as<NamedKey<T>, std::string_view>, std::string, NamedKey<T>>;
+template <Keyed T>
+using Key = std::conditional_t<std::same_as<NamedKey<T>, std::string_view>, std::string, NamedKey<T>>;
 
 // A key as a caller asks for it: a text key by any text.
-template <Keyed T> using KeyArgument = std::conditional_t<std::same_as<Key<T>, std::string>, std::string_view, const Key<T>&>;
+template <Keyed T>
+using KeyArgument = std::conditional_t<std::same_as<Key<T>, std::string>, std::string_view, const Key<T>&>;
 
 } // namespace table

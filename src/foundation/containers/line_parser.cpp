@@ -7,9 +7,7 @@ namespace line_parser {
 namespace {
 
 // Separators and quotes are ASCII, which no other character of UTF-8 text contains.
-bool is_separator(char c) {
-    return static_cast<unsigned char>(c) <= ' ';
-}
+bool is_separator(char c) { return static_cast<unsigned char>(c) <= ' '; }
 
 // The length of the token that starts the text.
 std::size_t token_length(std::string_view text) {

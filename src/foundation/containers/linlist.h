@@ -30,7 +30,8 @@ enum class TPOSITION : std::uint8_t {
     SORTED, // before the first element with a greater key; elements without keys are all equal, so at the end
 };
 
-template <class T> class TLINTABLE {
+template <class T>
+class TLINTABLE {
 public:
     using Cursor = typename std::list<T>::iterator;
 
@@ -51,19 +52,25 @@ public:
     }
 
     // Before the first element with this key, at the end when there is none.
-    template <Keyed E = T> void Insert_Before(T element, KeyArgument<E> key) {
+    template <Keyed E = T>
+    void Insert_Before(T element, KeyArgument<E> key) {
         elements_.insert(match(key), std::move(element));
     }
 
     // The first element with this key, as it is stored, or null.
-    template <Keyed E = T> T* Search(KeyArgument<E> key) {
+    template <Keyed E = T>
+    T* Search(KeyArgument<E> key) {
         const Cursor found = match(key);
         return found == end() ? nullptr : &*found;
     }
-    template <Keyed E = T> const T* Search(KeyArgument<E> key) const { return const_cast<TLINTABLE*>(this)->Search(key); }
+    template <Keyed E = T>
+    const T* Search(KeyArgument<E> key) const {
+        return const_cast<TLINTABLE*>(this)->Search(key);
+    }
 
     // A copy of the first element with this key.
-    template <Keyed E = T> std::optional<T> Find(KeyArgument<E> key) const {
+    template <Keyed E = T>
+    std::optional<T> Find(KeyArgument<E> key) const {
         const T* found = Search(key);
         return found ? std::optional<T>(*found) : std::nullopt;
     }
@@ -76,13 +83,17 @@ public:
     }
 
     // Removes the first element with this key, if there is one.
-    template <Keyed E = T> void Remove(KeyArgument<E> key) {
+    template <Keyed E = T>
+    void Remove(KeyArgument<E> key) {
         const Cursor found = match(key);
         if (found != end()) elements_.erase(found);
     }
 
     // Removes the first element with this key and all that follow it.
-    template <Keyed E = T> void Remove_From(KeyArgument<E> key) { elements_.erase(match(key), end()); }
+    template <Keyed E = T>
+    void Remove_From(KeyArgument<E> key) {
+        elements_.erase(match(key), end());
+    }
 
     // The first element, taken off the list.
     std::optional<T> Remove_First() {
@@ -122,10 +133,8 @@ private:
     // The element before which a new one is added.
     Cursor next_of(const T& element, TPOSITION place) {
         switch (place) {
-        case TPOSITION::AT_FRONT:
-            return begin();
-        case TPOSITION::AT_END:
-            return end();
+        case TPOSITION::AT_FRONT: return begin();
+        case TPOSITION::AT_END: return end();
         case TPOSITION::SORTED:
             if constexpr (Keyed<T>) {
                 return std::ranges::find_if(elements_, [&](const T& other) { return element.key() < other.key(); });

@@ -18,20 +18,12 @@ ENUMERATION(PLATFORM, std::uint8_t, WIN95, WIN98, WINNT40, WIN2000, WINXP, WINVI
 
 using TPLATFORM_FLAGS = std::array<bool, 7>; // one for each PLATFORM
 
-constexpr OS_KIND Get_OS_Version() {
-    return OS_KIND::OS_UNKNOWN;
-}
-constexpr TPLATFORM_FLAGS Get_Platform_Flags() {
-    return {};
-}
+constexpr OS_KIND Get_OS_Version() { return OS_KIND::OS_UNKNOWN; }
+constexpr TPLATFORM_FLAGS Get_Platform_Flags() { return {}; }
 
-constexpr bool Is_At_Least(unsigned major, unsigned minor) {
-    return platform::absent::version_is_at_least(major, minor);
-}
+constexpr bool Is_At_Least(unsigned major, unsigned minor) { return platform::absent::version_is_at_least(major, minor); }
 
 // True for the unknown version: every connect to the kernel would otherwise complain about the operating system.
-constexpr bool Is_Older_Than_8_1() {
-    return !Is_At_Least(6, 3);
-}
+constexpr bool Is_Older_Than_8_1() { return !Is_At_Least(6, 3); }
 
 } // namespace os_version

@@ -15,7 +15,8 @@
 
 namespace table::tree {
 
-template <Keyed T> class TPROTECTEDTREE {
+template <Keyed T>
+class TPROTECTEDTREE {
 public:
     using KeyArgument = table::KeyArgument<T>;
 

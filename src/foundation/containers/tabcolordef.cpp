@@ -31,9 +31,7 @@ constinit ExtraColors extra_colors{};
 
 } // namespace
 
-const Palette& Default_Palette() {
-    return palette;
-}
+const Palette& Default_Palette() { return palette; }
 
 std::vector<Color> Color_Table() {
     std::vector<Color> table;
@@ -48,13 +46,9 @@ std::vector<Color> Color_Table_With_Extra() {
     return table;
 }
 
-ExtraColors Extra_Colors() {
-    return extra_colors;
-}
+ExtraColors Extra_Colors() { return extra_colors; }
 
-void Set_Extra_Colors(const ExtraColors& colors) {
-    extra_colors = colors;
-}
+void Set_Extra_Colors(const ExtraColors& colors) { extra_colors = colors; }
 
 Color Color_Of(std::uint32_t index) {
     if (index < palette.size()) return palette[index];

@@ -13,7 +13,8 @@
 
 namespace table::tree {
 
-template <Keyed T> class TTREE {
+template <Keyed T>
+class TTREE {
 public:
     using Key = table::Key<T>;
     using KeyArgument = table::KeyArgument<T>;

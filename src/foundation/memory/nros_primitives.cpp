@@ -19,9 +19,7 @@ BaseClock& process_clock() {
 
 } // namespace
 
-BaseClock::BaseClock(Source counter, Source system_time) : counter_(counter), system_time_(system_time) {
-    Get_Base_Time();
-}
+BaseClock::BaseClock(Source counter, Source system_time) : counter_(counter), system_time_(system_time) { Get_Base_Time(); }
 
 void BaseClock::Get_Base_Time() {
     constexpr int most_samples = 3;
@@ -47,12 +45,8 @@ std::int64_t BaseClock::Clock() {
     return checked::add(base_clock_, elapsed);
 }
 
-void Initialize() {
-    process_clock();
-}
+void Initialize() { process_clock(); }
 
-std::int64_t Clock() {
-    return process_clock().Clock();
-}
+std::int64_t Clock() { return process_clock().Clock(); }
 
 } // namespace nros_primitives

@@ -4,12 +4,8 @@
 
 namespace rt_util {
 
-std::int64_t Now() {
-    return platform::steady_clock();
-}
+std::int64_t Now() { return platform::steady_clock(); }
 
-double Seconds_Since(std::int64_t reading) {
-    return static_cast<double>(static_cast<long double>(Now() - reading) * 1.0e-9L);
-}
+double Seconds_Since(std::int64_t reading) { return static_cast<double>(static_cast<long double>(Now() - reading) * 1.0e-9L); }
 
 } // namespace rt_util

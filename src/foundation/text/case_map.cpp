@@ -77,22 +77,12 @@ std::string map(const Ranges& ranges, std::string_view text) {
 
 } // namespace
 
-std::string To_Upper(std::string_view text) {
-    return map(upper_case, text);
-}
-std::string To_Lower(std::string_view text) {
-    return map(lower_case, text);
-}
-char32_t To_Upper(char32_t code_point) {
-    return map(upper_case, code_point);
-}
-char32_t To_Lower(char32_t code_point) {
-    return map(lower_case, code_point);
-}
+std::string To_Upper(std::string_view text) { return map(upper_case, text); }
+std::string To_Lower(std::string_view text) { return map(lower_case, text); }
+char32_t To_Upper(char32_t code_point) { return map(upper_case, code_point); }
+char32_t To_Lower(char32_t code_point) { return map(lower_case, code_point); }
 
-bool Equal_Ignore_Case(std::string_view left, std::string_view right) {
-    return To_Upper(left) == To_Upper(right);
-}
+bool Equal_Ignore_Case(std::string_view left, std::string_view right) { return To_Upper(left) == To_Upper(right); }
 
 std::optional<std::string> Check_Valid(std::optional<std::string> text) {
     if (text && !Is_Valid(*text, Error_Hook())) throw INVALID_UTFENCODING("krvu-sfutf8-utils:60");

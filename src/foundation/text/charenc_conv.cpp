@@ -68,9 +68,7 @@ const UpperHalf& page(int row) {
 
 } // namespace
 
-char32_t To_Code_Point(int row, std::uint8_t byte) {
-    return byte < 0x80 ? byte : page(row)[byte - 0x80u];
-}
+char32_t To_Code_Point(int row, std::uint8_t byte) { return byte < 0x80 ? byte : page(row)[byte - 0x80u]; }
 
 std::uint8_t To_Byte(int row, char32_t code_point) {
     if (code_point < 0x80) return static_cast<std::uint8_t>(code_point);
@@ -109,9 +107,7 @@ std::string From_Encoded_Until_NUL(std::string_view buffer, ENCODING encoding) {
     return From_Encoded(From_C_String(buffer), encoding);
 }
 
-std::string From_ANSI_Encoded(std::string_view text) {
-    return From_Encoded(text, ansi_codepage::System_Encoding());
-}
+std::string From_ANSI_Encoded(std::string_view text) { return From_Encoded(text, ansi_codepage::System_Encoding()); }
 
 std::string From_UTF8_Or_Default(std::string_view text) {
     return New_From_Encoded(text, Is_Valid(text, Error_Hook()) ? ENCODING::UTF_8 : ENCODING::WINDOWS_1250);

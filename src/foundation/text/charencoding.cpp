@@ -44,7 +44,8 @@ constexpr std::array eight_bit{ISO_8859_1, WINDOWS_1250, WINDOWS_1251, WINDOWS_1
 constexpr int no_row = -1;
 constexpr std::array rows{no_row, 0, 1, 2, 3, 4, no_row, no_row, 0};
 
-template <class Table, class Source> const auto& look_up(const Table& table, Source value) {
+template <class Table, class Source>
+const auto& look_up(const Table& table, Source value) {
     const std::size_t index = enumeration::code(value);
     if (index >= table.size()) throw errors::RANGE_ERROR("unknown encoding");
     return table[index];
@@ -52,18 +53,10 @@ template <class Table, class Source> const auto& look_up(const Table& table, Sou
 
 } // namespace
 
-ENCODING Output_To_Encoding(OUTPUT_ENCODING output) {
-    return look_up(outputs, output).encoding;
-}
-OUTPUT_ENCODING Encoding_To_Output(ENCODING encoding) {
-    return look_up(without_mark, encoding);
-}
-ENCODING Eight_Bit_To_Encoding(EIGHT_BIT_ENCODING encoding) {
-    return look_up(eight_bit, encoding);
-}
-BOM_KIND Output_BOM(OUTPUT_ENCODING output) {
-    return look_up(outputs, output).mark;
-}
+ENCODING Output_To_Encoding(OUTPUT_ENCODING output) { return look_up(outputs, output).encoding; }
+OUTPUT_ENCODING Encoding_To_Output(ENCODING encoding) { return look_up(without_mark, encoding); }
+ENCODING Eight_Bit_To_Encoding(EIGHT_BIT_ENCODING encoding) { return look_up(eight_bit, encoding); }
+BOM_KIND Output_BOM(OUTPUT_ENCODING output) { return look_up(outputs, output).mark; }
 
 int Table_Row(ENCODING encoding) {
     const int row = look_up(rows, encoding);
@@ -71,9 +64,7 @@ int Table_Row(ENCODING encoding) {
     return row;
 }
 
-ENCODING Default_Encoding() {
-    return default_encoding.load(std::memory_order_relaxed);
-}
+ENCODING Default_Encoding() { return default_encoding.load(std::memory_order_relaxed); }
 
 bool Set_Default_Encoding(ENCODING encoding) {
     if (encoding > BINARY || encoding == UTF_16BE || encoding == UTF_16LE) return false;
@@ -81,11 +72,7 @@ bool Set_Default_Encoding(ENCODING encoding) {
     return true;
 }
 
-std::uint8_t Replacement_Byte() {
-    return replacement_byte.load(std::memory_order_relaxed);
-}
-void Set_Replacement_Byte(std::uint8_t byte) {
-    replacement_byte.store(byte, std::memory_order_relaxed);
-}
+std::uint8_t Replacement_Byte() { return replacement_byte.load(std::memory_order_relaxed); }
+void Set_Replacement_Byte(std::uint8_t byte) { replacement_byte.store(byte, std::memory_order_relaxed); }
 
 } // namespace charencoding

@@ -44,8 +44,6 @@ void Set_Replacement_Byte(std::uint8_t byte);
 namespace ansi_codepage {
 
 // The encoding of the operating system's 8-bit text.
-constexpr charencoding::ENCODING System_Encoding() {
-    return charencoding::ENCODING::UTF_8;
-}
+constexpr charencoding::ENCODING System_Encoding() { return charencoding::ENCODING::UTF_8; }
 
 } // namespace ansi_codepage

@@ -61,9 +61,7 @@ int integer_digits(double magnitude) {
     return digits;
 }
 
-int sign_width(double value) {
-    return value < 0 ? 1 : 0;
-}
+int sign_width(double value) { return value < 0 ? 1 : 0; }
 
 std::optional<std::string> exponent_image_in(double value, std::int64_t width) {
     const double magnitude = std::fabs(value);
@@ -113,7 +111,8 @@ bool is_number(std::string_view text, bool real) {
     return text.empty();
 }
 
-template <class T> std::optional<T> number_in(std::string text) {
+template <class T>
+std::optional<T> number_in(std::string text) {
     std::erase(text, ' ');
     if (!is_number(text, std::floating_point<T>)) return std::nullopt;
     const char* const end = text.data() + text.size();
@@ -131,9 +130,7 @@ std::int32_t width_of(std::string_view text, bool visual) {
     return checked::to<std::int32_t>(Char_Count(text) + static_cast<std::size_t>(wide));
 }
 
-std::string localized(std::string text, bool localize) {
-    return localize ? Localize_Decimal_Point(std::move(text)) : text;
-}
+std::string localized(std::string text, bool localize) { return localize ? Localize_Decimal_Point(std::move(text)) : text; }
 
 } // namespace
 
@@ -187,9 +184,7 @@ std::string Float_Image_Width_Local(double value, int width, bool localize) {
     return localized(Float_Image_Width(value, width), localize);
 }
 
-std::optional<std::int32_t> Integer_Value(std::string_view text) {
-    return number_in<std::int32_t>(std::string(text));
-}
+std::optional<std::int32_t> Integer_Value(std::string_view text) { return number_in<std::int32_t>(std::string(text)); }
 
 std::optional<double> Float_Value(std::string_view text) {
     std::string number(text);

@@ -3,7 +3,8 @@
 
 namespace krvu {
 
-template <class Hook, class Text, class Position> void report_once(Hook hook, const Text& text, Position position) {
+template <class Hook, class Text, class Position>
+void report_once(Hook hook, const Text& text, Position position) {
     thread_local bool inside = false;
     if (!hook || inside) return;
     struct Inside {

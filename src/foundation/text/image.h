@@ -14,13 +14,15 @@
 namespace number {
 
 // The digits, with '-' before a negative number: "42", "-42".
-template <checked::Integer T> std::string decimal(T value) {
+template <checked::Integer T>
+std::string decimal(T value) {
     char digits[std::numeric_limits<T>::digits10 + 2];
     return {digits, std::to_chars(digits, digits + sizeof digits, value).ptr};
 }
 
 // The same with a blank in the place of the sign: " 42", "-42".
-template <checked::Integer T> std::string image(T value) {
+template <checked::Integer T>
+std::string image(T value) {
     char digits[std::numeric_limits<T>::digits10 + 3];
     char* const start = digits + (value >= 0 ? 1 : 0);
     digits[0] = ' ';

@@ -39,9 +39,7 @@ void Initialize(int count, const char* const* arguments) {
     }
 }
 
-std::int32_t Argument_Count() {
-    return vector().empty() ? 0 : checked::to<std::int32_t>(vector().size() - 1);
-}
+std::int32_t Argument_Count() { return vector().empty() ? 0 : checked::to<std::int32_t>(vector().size() - 1); }
 
 std::string Argument(std::int32_t number) {
     if (number < 1 || number > Argument_Count()) throw errors::RANGE_ERROR("no such argument");
@@ -53,9 +51,7 @@ std::string Raw_Argument(std::int32_t number) {
     return vector()[static_cast<std::size_t>(number)];
 }
 
-std::string Command_Name() {
-    return Raw_Argument(0);
-}
+std::string Command_Name() { return Raw_Argument(0); }
 
 std::string Command_Line() {
     std::string line = quoted(Command_Name());

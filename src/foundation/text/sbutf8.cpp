@@ -41,12 +41,9 @@ void Block::to_bounded(std::string_view text, Truncation drop) {
     const auto size = static_cast<std::size_t>(maximum);
     if (text.size() <= size) return store(text);
     switch (drop) {
-    case Truncation::Right:
-        return store(sfutf8::Cut_To_Length(text, size));
-    case Truncation::Left:
-        return store(whole_end(text, size));
-    case Truncation::Error:
-        refuse(maximum);
+    case Truncation::Right: return store(sfutf8::Cut_To_Length(text, size));
+    case Truncation::Left: return store(whole_end(text, size));
+    case Truncation::Error: refuse(maximum);
     }
 }
 
@@ -54,12 +51,9 @@ void Block::set(std::string_view text, Truncation drop) {
     const auto size = static_cast<std::size_t>(maximum);
     if (text.size() <= size) return store(text);
     switch (drop) {
-    case Truncation::Right:
-        return store(text.substr(0, size));
-    case Truncation::Left:
-        return store(text.substr(text.size() - size));
-    case Truncation::Error:
-        refuse(maximum);
+    case Truncation::Right: return store(text.substr(0, size));
+    case Truncation::Left: return store(text.substr(text.size() - size));
+    case Truncation::Error: refuse(maximum);
     }
 }
 

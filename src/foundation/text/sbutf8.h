@@ -42,7 +42,8 @@ private:
 };
 void put(root_stream::ROOT_STREAM& stream, std::int32_t length, std::string_view block);
 
-template <std::int32_t N> class Bounded {
+template <std::int32_t N>
+class Bounded {
 public:
     static constexpr std::int32_t Max_Length = N;
 
@@ -90,16 +91,20 @@ private:
 };
 
 // Byte by byte, as all texts compare.
-template <std::int32_t N, std::int32_t M> bool operator==(const Bounded<N>& left, const Bounded<M>& right) {
+template <std::int32_t N, std::int32_t M>
+bool operator==(const Bounded<N>& left, const Bounded<M>& right) {
     return std::string_view(left) == std::string_view(right);
 }
-template <std::int32_t N> bool operator==(const Bounded<N>& left, std::string_view right) {
+template <std::int32_t N>
+bool operator==(const Bounded<N>& left, std::string_view right) {
     return std::string_view(left) == right;
 }
-template <std::int32_t N, std::int32_t M> std::strong_ordering operator<=>(const Bounded<N>& left, const Bounded<M>& right) {
+template <std::int32_t N, std::int32_t M>
+std::strong_ordering operator<=>(const Bounded<N>& left, const Bounded<M>& right) {
     return std::string_view(left) <=> std::string_view(right);
 }
-template <std::int32_t N> std::strong_ordering operator<=>(const Bounded<N>& left, std::string_view right) {
+template <std::int32_t N>
+std::strong_ordering operator<=>(const Bounded<N>& left, std::string_view right) {
     return std::string_view(left) <=> right;
 }
 

@@ -36,12 +36,8 @@ char16_t* put_units(char32_t code_point, char16_t* place) {
 
 } // namespace
 
-void set_error_hook(ErrorHook hook) {
-    error_hook.store(hook, std::memory_order_release);
-}
-ErrorHook Error_Hook() {
-    return error_hook.load(std::memory_order_acquire);
-}
+void set_error_hook(ErrorHook hook) { error_hook.store(hook, std::memory_order_release); }
+ErrorHook Error_Hook() { return error_hook.load(std::memory_order_acquire); }
 
 sfutf8::DecodedChar Decode_Char(std::u16string_view text, std::int64_t position) {
     if (position < 1 || position > std::ssize(text)) throw errors::RANGE_ERROR("position outside the text");
@@ -83,9 +79,7 @@ std::string To_UTF8(std::u16string_view text) {
     return result;
 }
 
-std::string To_UTF8_Until_NUL(std::u16string_view text) {
-    return To_UTF8(text.substr(0, text.find(u'\0')));
-}
+std::string To_UTF8_Until_NUL(std::u16string_view text) { return To_UTF8(text.substr(0, text.find(u'\0'))); }
 
 std::size_t UTF8_Length(std::u16string_view text) {
     std::size_t length = 0;

@@ -21,15 +21,9 @@ using ErrorHook = void (*)(std::u16string_view text, std::int64_t position);
 void set_error_hook(ErrorHook hook);
 ErrorHook Error_Hook();
 
-constexpr bool is_high_surrogate(char32_t unit) {
-    return unit >= 0xD800 && unit <= 0xDBFF;
-}
-constexpr bool is_low_surrogate(char32_t unit) {
-    return unit >= 0xDC00 && unit <= 0xDFFF;
-}
-constexpr char32_t join_surrogates(char16_t high, char16_t low) {
-    return 0x10000u + ((high & 0x3FFu) << 10) + (low & 0x3FFu);
-}
+constexpr bool is_high_surrogate(char32_t unit) { return unit >= 0xD800 && unit <= 0xDBFF; }
+constexpr bool is_low_surrogate(char32_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
+constexpr char32_t join_surrogates(char16_t high, char16_t low) { return 0x10000u + ((high & 0x3FFu) << 10) + (low & 0x3FFu); }
 
 // The character at a position, and the position behind it; a range error outside the text.
 sfutf8::DecodedChar Decode_Char(std::u16string_view text, std::int64_t position);
@@ -53,7 +47,8 @@ using DECODE_RESULT = std::optional<char32_t>; // none: no valid character
 
 // The next character of a source, which is called for each unit. Strict, unlike the conversions: a surrogate outside its pair
 // is no character, and a unit read in vain behind one is lost. Reports nothing.
-template <class Reader> DECODE_RESULT Decode_From_Reader(Reader&& read) {
+template <class Reader>
+DECODE_RESULT Decode_From_Reader(Reader&& read) {
     const READ_RESULT unit = read();
     if (!unit || is_low_surrogate(*unit)) return std::nullopt;
     if (!is_high_surrogate(*unit)) return *unit;

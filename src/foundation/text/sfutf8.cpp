@@ -54,23 +54,16 @@ Scan scan(std::string_view text, std::size_t offset) {
 
 [[noreturn]] void raise(Fault fault) {
     switch (fault) {
-    case Fault::bad_lead:
-        throw INVALID_UTFENCODING("krvu-sfutf8:380");
-    case Fault::truncated:
-        throw INVALID_UTFENCODING("krvu-sfutf8:387");
-    default:
-        throw INVALID_UTFENCODING("krvu-sfutf8:396");
+    case Fault::bad_lead: throw INVALID_UTFENCODING("krvu-sfutf8:380");
+    case Fault::truncated: throw INVALID_UTFENCODING("krvu-sfutf8:387");
+    default: throw INVALID_UTFENCODING("krvu-sfutf8:396");
     }
 }
 
 } // namespace
 
-void set_error_hook(ErrorHook hook) {
-    error_hook.store(hook, std::memory_order_release);
-}
-ErrorHook Error_Hook() {
-    return error_hook.load(std::memory_order_acquire);
-}
+void set_error_hook(ErrorHook hook) { error_hook.store(hook, std::memory_order_release); }
+ErrorHook Error_Hook() { return error_hook.load(std::memory_order_acquire); }
 
 int Encoded_Length(char32_t code_point) {
     if (code_point < 0x80) return 1;
@@ -200,9 +193,7 @@ Text Concat(const Text& left, const Text& right) {
     return {left.bytes() + right.bytes(), left.first()};
 }
 
-std::string From_C_String(std::string_view buffer) {
-    return std::string(buffer.substr(0, buffer.find('\0')));
-}
+std::string From_C_String(std::string_view buffer) { return std::string(buffer.substr(0, buffer.find('\0'))); }
 
 std::int64_t Next_Char_Start(const Text& text, std::int64_t from) {
     if (from > text.last()) return text.last() + 1;

@@ -33,9 +33,7 @@ ErrorHook Error_Hook();
 int Encoded_Length(char32_t code_point);
 
 // The number of UTF-16 units that a code point takes.
-constexpr int UTF16_Units(char32_t code_point) {
-    return code_point > 0xFFFF ? 2 : 1;
-}
+constexpr int UTF16_Units(char32_t code_point) { return code_point > 0xFFFF ? 2 : 1; }
 
 // Appends the character's bytes.
 void Encode_Char(char32_t code_point, std::string& text);

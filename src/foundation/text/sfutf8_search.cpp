@@ -15,9 +15,7 @@ void check(std::string_view pattern) {
     if (pattern.empty()) throw errors::PATTERN_ERROR("empty search pattern");
 }
 
-std::size_t mark_length(std::string_view bytes, std::string_view mark) {
-    return bytes.starts_with(mark) ? mark.size() : 0;
-}
+std::size_t mark_length(std::string_view bytes, std::string_view mark) { return bytes.starts_with(mark) ? mark.size() : 0; }
 
 bool is_valid_utf16(std::string_view bytes, sfutf16::ByteOrder order) {
     if (bytes.size() % 2 != 0) return false;
@@ -36,9 +34,7 @@ std::int64_t Index(std::string_view text, std::string_view pattern, Direction di
     return found == npos ? 0 : static_cast<std::int64_t>(found) + 1;
 }
 
-bool Contains(std::string_view text, std::string_view pattern) {
-    return Index(text, pattern) != 0;
-}
+bool Contains(std::string_view text, std::string_view pattern) { return Index(text, pattern) != 0; }
 
 std::string Replace(std::string_view text, std::string_view pattern, std::string_view replacement, bool all) {
     check(pattern);
@@ -57,21 +53,11 @@ std::string Trim(std::string_view text, Trim_End end) {
     return std::string(text);
 }
 
-std::size_t Has_UTF8_BOM(std::string_view bytes) {
-    return mark_length(bytes, "\xEF\xBB\xBF");
-}
-std::size_t Has_UTF16BE_BOM(std::string_view bytes) {
-    return mark_length(bytes, "\xFE\xFF");
-}
-std::size_t Has_UTF16LE_BOM(std::string_view bytes) {
-    return mark_length(bytes, "\xFF\xFE");
-}
+std::size_t Has_UTF8_BOM(std::string_view bytes) { return mark_length(bytes, "\xEF\xBB\xBF"); }
+std::size_t Has_UTF16BE_BOM(std::string_view bytes) { return mark_length(bytes, "\xFE\xFF"); }
+std::size_t Has_UTF16LE_BOM(std::string_view bytes) { return mark_length(bytes, "\xFF\xFE"); }
 
-bool Is_Valid_UTF16BE(std::string_view bytes) {
-    return is_valid_utf16(bytes, sfutf16::ByteOrder::BE);
-}
-bool Is_Valid_UTF16LE(std::string_view bytes) {
-    return is_valid_utf16(bytes, sfutf16::ByteOrder::LE);
-}
+bool Is_Valid_UTF16BE(std::string_view bytes) { return is_valid_utf16(bytes, sfutf16::ByteOrder::BE); }
+bool Is_Valid_UTF16LE(std::string_view bytes) { return is_valid_utf16(bytes, sfutf16::ByteOrder::LE); }
 
 } // namespace krvu::sfutf8

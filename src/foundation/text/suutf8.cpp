@@ -50,13 +50,9 @@ std::string from_utf16(std::string_view bytes, sfutf16::ByteOrder order) {
 
 } // namespace
 
-std::string From_UTF16BE(std::string_view bytes) {
-    return from_utf16(bytes, sfutf16::ByteOrder::BE);
-}
+std::string From_UTF16BE(std::string_view bytes) { return from_utf16(bytes, sfutf16::ByteOrder::BE); }
 
-std::string From_UTF16LE(std::string_view bytes) {
-    return from_utf16(bytes, sfutf16::ByteOrder::LE);
-}
+std::string From_UTF16LE(std::string_view bytes) { return from_utf16(bytes, sfutf16::ByteOrder::LE); }
 
 std::string Replicate_UTF32(std::int64_t count, char32_t character) {
     if (count < 0) throw errors::RANGE_ERROR("negative number of characters");
@@ -77,9 +73,7 @@ bool Starts_With(std::string_view text, std::string_view prefix) {
     return text.size() > prefix.size() && text.starts_with(prefix);
 }
 
-bool Ends_With(std::string_view text, std::string_view suffix) {
-    return text.size() > suffix.size() && text.ends_with(suffix);
-}
+bool Ends_With(std::string_view text, std::string_view suffix) { return text.size() > suffix.size() && text.ends_with(suffix); }
 
 std::int64_t Index_From(std::string_view text, std::string_view pattern, std::int64_t start, sfutf8::Direction direction) {
     const auto length = static_cast<std::int64_t>(text.size());
@@ -100,9 +94,7 @@ sfutf8::Text Slice(std::string_view text, std::int64_t low, std::int64_t high) {
     return {text.substr(start, end - start), checked::to<std::int32_t>(low)};
 }
 
-void Replace_Element(std::string& text, std::int64_t position, char byte) {
-    text[offset_of(position, text.size())] = byte;
-}
+void Replace_Element(std::string& text, std::int64_t position, char byte) { text[offset_of(position, text.size())] = byte; }
 
 void Replace_Slice(std::string& text, std::int64_t low, std::int64_t high, std::string_view by) {
     const std::size_t start = offset_of(low, text.size() + 1);

@@ -15,12 +15,8 @@ std::string with_identity(std::string_view name) {
 
 } // namespace
 
-void Set(std::string_view name) {
-    own_name = TASK_NAME_STRING(with_identity(name), krvu::sbutf8::Truncation::Right);
-}
+void Set(std::string_view name) { own_name = TASK_NAME_STRING(with_identity(name), krvu::sbutf8::Truncation::Right); }
 
-std::string Get() {
-    return own_name.empty() ? with_identity("") : std::string(own_name);
-}
+std::string Get() { return own_name.empty() ? with_identity("") : std::string(own_name); }
 
 } // namespace taskname

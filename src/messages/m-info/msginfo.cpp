@@ -140,6 +140,7 @@ using Row = std::optional<std::string> (*)(const CMESSAGE& message, const Subjec
 // For a class and all that descend from it.
 template <class T, class Text>
 constexpr Row family(Text) {
+    static_assert(std::is_empty_v<Text>, "a lambda, which is made again for each message");
     return [](const CMESSAGE& message, const Subject& subject) -> std::optional<std::string> {
         const T* const member = dynamic_cast<const T*>(&message);
         if (!member) return std::nullopt;
@@ -150,6 +151,7 @@ constexpr Row family(Text) {
 // For exactly these classes.
 template <class... T, class Text>
 constexpr Row only(Text) {
+    static_assert(std::is_empty_v<Text>);
     return [](const CMESSAGE& message, const Subject& subject) -> std::optional<std::string> {
         std::optional<std::string> text;
         ((typeid(message) == typeid(T) && (text = Text()(static_cast<const T&>(message), subject), true)) || ...);
@@ -174,7 +176,7 @@ constexpr Row rows[] = {
         return join(s.name, " - ObjType: ", image_or_number(m.ObjType), " - ListType: ", image_or_number(m.ListType),
                     " - AccessType: ", image_or_number(m.AccessType));
     }),
-    family<CANSLOGON>(logon_text),
+    family<CANSLOGON>([](const auto& m, const Subject& s) { return logon_text(m, s); }),
     family<ps::CPICBITMAPDATA>([](const auto& m, const Subject& s) { return join(s.name, "  ObjName: ", m.ObjName); }),
 
     family<o::DBNV>([](const auto& m, const Subject& s) {
@@ -223,7 +225,7 @@ constexpr Row rows[] = {
     family<o::COBJECTCLOSE>([](const auto& m, const Subject& s) {
         return join(s.name, " - ObjID: ", id(m.ObjID), " for access: ", enumeration::image(m.access));
     }),
-    family<x::CDOACTION>(action_text),
+    family<x::CDOACTION>([](const auto& m, const Subject& s) { return action_text(m, s); }),
 
     only<o::COBJECTINFO>([](const auto& m, const Subject& s) {
         const mess32::TOBJBASEINFO& object = m.object;
@@ -259,7 +261,7 @@ constexpr Row rows[] = {
     only<o::CLANGUAGEDEFCOMMAND>([](const auto& m, const Subject& s) {
         return join(s.name, " - cmd: ", image_or_number(m.cmd), " - lng:", image(m.lng), " - ", m.name, " ico: ", m.ico);
     }),
-    only<o::CINSERTUPDATEDICT>(dictionary_text),
+    only<o::CINSERTUPDATEDICT>([](const auto& m, const Subject& s) { return dictionary_text(m, s); }),
     only<o::CDICTUSEDKEYS>([](const auto& m, const Subject& s) { return join(s.name, " - Num:", image(m.keys.wire_count())); }),
     only<p::CLISTOFDISPLAYDATA, p::CLISTOFCONTROLDATA, p::CLISTOFPALDATA, p::CLISTOFBMPPALDATA, p::CLISTOFEXTPALDATA,
          p::CLISTOFSTYLEDATA, p::CLISTOFDYNAMICDATA, p::CLISTOFBMPDATA>(

@@ -4,7 +4,6 @@
 #pragma once
 
 #include "messages/core/list.h"
-#include "messages/m-o/objects.h"
 #include "messages/m/roots.h"
 
 namespace m::o {
@@ -74,7 +73,7 @@ struct CALARMCTRLMSG : CMESSAGE {
     bool operator==(const CALARMCTRLMSG&) const = default;
 };
 
-struct CCHANGEACK : OneObject {
+struct CCHANGEACK : ObjectMessage {
     bool operator==(const CCHANGEACK&) const = default;
 };
 
@@ -94,7 +93,7 @@ struct CSTCTRLMSG : CMESSAGE {
     bool operator==(const CSTCTRLMSG&) const = default;
 };
 
-struct CSWITCHINPROGRESS : OneObject {
+struct CSWITCHINPROGRESS : ObjectMessage {
     bool operator==(const CSWITCHINPROGRESS&) const = default;
 };
 

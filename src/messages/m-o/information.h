@@ -13,7 +13,7 @@ namespace m::o {
 
 using namespace krvu::sbutf8;
 
-struct CGETBASOBJINFO : OneObject {
+struct CGETBASOBJINFO : ObjectMessage {
     bool operator==(const CGETBASOBJINFO&) const = default;
 };
 
@@ -84,7 +84,7 @@ struct CGET_TOBJITEMDATA_ANS : CMESSAGE {
     bool operator==(const CGET_TOBJITEMDATA_ANS&) const = default;
 };
 
-struct CISOBJECTUSED : OneObject {
+struct CISOBJECTUSED : ObjectMessage {
     bool operator==(const CISOBJECTUSED&) const = default;
 };
 
@@ -98,7 +98,7 @@ struct COBJECTUSE : CMESSAGE {
     bool operator==(const COBJECTUSE&) const = default;
 };
 
-struct CGETPOINTADRRQ : OneObject {
+struct CGETPOINTADRRQ : ObjectMessage {
     bool operator==(const CGETPOINTADRRQ&) const = default;
 };
 

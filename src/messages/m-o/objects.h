@@ -26,17 +26,6 @@ namespace m::o {
 
 using namespace krvu::sbutf8;
 
-// The many messages that carry nothing but an object's id. It is no class of the system itself.
-struct OneObject : CMESSAGE {
-    std::uint32_t object_id = 0;
-
-    void fields(auto&& f) {
-        CMESSAGE::fields(f);
-        f(object_id);
-    }
-    bool operator==(const OneObject&) const = default;
-};
-
 struct COBJOPENSPEC : CMESSAGE {
     mess32::TOBJOPENSPEC spec;
 
@@ -81,7 +70,7 @@ struct COBJEDIT : CMESSAGE {
     bool operator==(const COBJEDIT&) const = default;
 };
 
-struct COBJIMPORT : OneObject {
+struct COBJIMPORT : ObjectMessage {
     bool operator==(const COBJIMPORT&) const = default;
 };
 
@@ -169,7 +158,7 @@ struct CCOPYOBJECTHS : CMESSAGE {
     bool operator==(const CCOPYOBJECTHS&) const = default;
 };
 
-struct CCOPYOBJECTANS : OneObject {
+struct CCOPYOBJECTANS : ObjectMessage {
     bool operator==(const CCOPYOBJECTANS&) const = default;
 };
 

@@ -12,17 +12,6 @@ namespace m::x {
 using namespace krvu::sbutf8;
 using messages::List;
 
-// What is about one object begins with its id.
-struct ObjectMessage : CMESSAGE {
-    std::uint32_t ObjID = 0;
-
-    void fields(auto&& f) {
-        CMESSAGE::fields(f);
-        f(ObjID);
-    }
-    bool operator==(const ObjectMessage&) const = default;
-};
-
 // Sets something without waiting, reads something, or sets something and waits.
 ENUMERATION(TACTIONKIND, std::uint8_t, ACTION_SET_ASYNC, ACTION_GET, ACTION_SET_SYNC)
 

@@ -47,14 +47,18 @@ struct COBJDESCRIPT : CMESSAGE {
     bool operator==(const COBJDESCRIPT&) const = default;
 };
 
-// Names one object.
-struct CIDOBJECT : CMESSAGE {
-    std::uint32_t object_id = 0;
+// Many messages begin with the id of the object that they are about. It is no class of the system itself.
+struct ObjectMessage : CMESSAGE {
+    std::uint32_t ObjID = 0;
 
     void fields(auto&& f) {
         CMESSAGE::fields(f);
-        f(object_id);
+        f(ObjID);
     }
+    bool operator==(const ObjectMessage&) const = default;
+};
+
+struct CIDOBJECT : ObjectMessage {
     bool operator==(const CIDOBJECT&) const = default;
 };
 

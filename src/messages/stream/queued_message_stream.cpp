@@ -217,6 +217,11 @@ void CDCSP_STREAM_QUEUEDMSG::Note_Receive(std::int64_t tick) {
     Last_Receive_Tick_ = tick;
 }
 
+std::int64_t CDCSP_STREAM_QUEUEDMSG::Silence(std::int64_t tick) {
+    const std::scoped_lock guard(gap_lock_);
+    return tick - Last_Receive_Tick_;
+}
+
 std::int64_t CDCSP_STREAM_QUEUEDMSG::Longest_Receive_Gap(std::int64_t tick) {
     const std::scoped_lock guard(gap_lock_);
     Max_Receive_Gap_ = std::max(Max_Receive_Gap_, tick - Last_Receive_Tick_);

@@ -94,9 +94,11 @@ public:
     std::uint64_t Messages_Queued() const { return messages_queued_; }
     std::uint64_t Messages_Received() const { return messages_received_; }
 
-    // The longest silence of the peer, in milliseconds of one steady clock. A figure for diagnostics: it ends nothing.
+    // The silence of the peer, in milliseconds of one steady clock. Who uses the stream notes when it has received something.
     void Set_Last_Receive_Tick(std::int64_t tick);
     void Note_Receive(std::int64_t tick);
+    std::int64_t Silence(std::int64_t tick);
+    // A figure for diagnostics.
     std::int64_t Longest_Receive_Gap(std::int64_t tick); // with the silence that lasts until `tick`
 
 private:

@@ -107,7 +107,9 @@ SQLRETURN log_in(const TDBCONNECTION& connection, std::string_view data_source, 
     WideText texts[] = {WideText(data_source), WideText(user), WideText(password)};
     // With SQL_NTS, the driver manager reads past the end of texts that it converts for a driver without wide functions.
     const auto length = [](const WideText& text) { return checked::to<SQLSMALLINT>(text.length()); };
-    return SQLConnectW(connection.handle, texts[0].data(), length(texts[0]), texts[1].data(), length(texts[1]), texts[2].data(),
+    // Some drivers look into the data source for a user or password only when there is none, not for an empty one.
+    const auto data = [](WideText& text) { return text.length() == 0 ? nullptr : text.data(); };
+    return SQLConnectW(connection.handle, texts[0].data(), length(texts[0]), data(texts[1]), length(texts[1]), data(texts[2]),
                        length(texts[2]));
 } catch (const krvu::sfutf8::INVALID_UTFENCODING&) {
     return SQL_ERROR; // no data source, user or password is written so
@@ -367,6 +369,11 @@ void undo_changes(TDBCONNECTION& connection) {
 
 void commit_pending_changes(TDBCONNECTION& connection) {
     if (connection.auto_commit && connection.commit_pending) Commit(connection);
+}
+
+void end_reading(TDBCONNECTION& connection) {
+    const bool closes_cursors = connection.cursor_commit_behavior != SQL_CB_PRESERVE && !connection.statements.empty();
+    if (connection.auto_commit && (connection.commit_pending || !closes_cursors)) Commit(connection);
 }
 
 std::string QuoteIdentifier(const TDBCONNECTION& connection, std::string_view name) {

@@ -97,7 +97,7 @@ bool Commit(TDBCONNECTION& connection);
 bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
 
-// --- how operations that change data keep to `auto_commit`; without it, the first is true and all three do nothing
+// --- how operations that change data keep to `auto_commit`; without it, the first is true and all four do nothing
 
 // After success: commits, and rolls back when that fails, which fails the operation.
 bool commit_changes(TDBCONNECTION& connection);
@@ -105,6 +105,9 @@ bool commit_changes(TDBCONNECTION& connection);
 void undo_changes(TDBCONNECTION& connection);
 // Before the operation begins, so that its failure takes back nothing that an earlier one has done.
 void commit_pending_changes(TDBCONNECTION& connection);
+// After an operation that only reads: ends the transaction that it has begun. Where that would close open cursors, it does so
+// only for changes that wait for their commit.
+void end_reading(TDBCONNECTION& connection);
 
 // The name as it stands in an SQL text: between quote characters where the database has them. A name whose parts are all quoted
 // already stays as it is. Every name of a table, schema or column goes through here.

@@ -93,4 +93,13 @@ void Report_Text_Error(const TDBCONNECTION& connection, std::string_view text, c
     ErrorReport(connection, text, description(caller), caller);
 }
 
+void refuse(const TDBCONNECTION& connection, std::string_view text, std::string_view operation_text, const Caller& caller) {
+    threadvalue_errormsg::Set_SQL_Error(0, text);
+    ErrorReport(connection, text, operation_text, caller);
+}
+
+void refuse(const TDBCONNECTION& connection, std::string_view text, const Caller& caller) {
+    refuse(connection, text, description(caller), caller);
+}
+
 } // namespace nrstruct_sql

@@ -39,4 +39,8 @@ inline void Report_Without_Operation(const TDBCONNECTION& connection, std::strin
     ErrorReport(connection, text, {}, {});
 }
 
+// The same for what this program itself refuses: the text becomes the thread's last SQL error, too.
+void refuse(const TDBCONNECTION& connection, std::string_view text, std::string_view operation_text, const Caller& caller);
+void refuse(const TDBCONNECTION& connection, std::string_view text, const Caller& caller);
+
 } // namespace nrstruct_sql

@@ -3,6 +3,7 @@
 #include "console/qln_trace.h"
 #include "foundation/text/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/parameter_buffer.h"
 #include "quillon/nrstruct_sql/statement.h"
 
 namespace nrstruct_sql {
@@ -86,11 +87,25 @@ ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connec
     return result;
 }
 
-bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) {
+bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) { return Exec_Direct_Once(connection, text, {}); }
+
+bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values) {
+    using global::TCOLUMNKIND;
     WideText wide_text(text);
-    Statement statement;
-    return statement.allocate(connection) == SQL_SUCCESS &&
-           SQL_SUCCEEDED(SQLExecDirectW(statement.handle(), wide_text.data(), SQL_NTS));
+    Parameters parameters(values.size());
+    Statement statement; // goes before the values
+    if (statement.allocate(connection) != SQL_SUCCESS) return false;
+    SQLUSMALLINT number = 0;
+    for (const std::string_view each : values) {
+        global::TUNIVAL value(global::TUNIVALKIND::TXT, std::string(each));
+        value.status = global::TSTATUSBIT::VALID;
+        DINFO& parameter = parameters[number++];
+        Value_To_Param_Buffer(TCOLUMNKIND::TEXT, value, parameter, connection);
+        const SQLRETURN bound =
+            parameter.bind(statement, TCOLUMNKIND::TEXT, number, SQL_PARAM_INPUT, Parameter_Type_Of(TCOLUMNKIND::TEXT));
+        if (!SQL_SUCCEEDED(bound)) return false;
+    }
+    return SQL_SUCCEEDED(SQLExecDirectW(statement.handle(), wide_text.data(), SQL_NTS));
 }
 
 std::int32_t Replace_Par_Markers(std::string& text) {

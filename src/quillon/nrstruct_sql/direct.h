@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -30,6 +31,8 @@ ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connec
 
 // Executes a text and is silent about it: no trace, no report, no commit, no time-out.
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text);
+// The same with texts as the values of its markers.
+bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values);
 
 // Puts a parameter marker in the place of every "#PAR#" and returns their number. The text keeps its length, and nothing around
 // a marker is looked at.

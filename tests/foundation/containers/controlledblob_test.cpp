@@ -15,9 +15,7 @@ using Bytes = std::vector<std::uint8_t>;
 
 namespace {
 
-CBLOB blob(std::string_view text) {
-    return CBLOB{Bytes(text.begin(), text.end())};
-}
+CBLOB blob(std::string_view text) { return CBLOB{Bytes(text.begin(), text.end())}; }
 
 long peak_memory_kib() {
     rusage usage{};

@@ -20,7 +20,8 @@ std::string walk(const auto& set) {
     return result;
 }
 
-template <class E> std::string_view raised(auto&& action) {
+template <class E>
+std::string_view raised(auto&& action) {
     try {
         action();
     } catch (const E& failure) {

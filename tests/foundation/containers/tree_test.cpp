@@ -26,9 +26,7 @@ std::vector<std::uint32_t> keys(const TTREE<Element>& tree) {
     return result;
 }
 
-std::uint32_t key_or_0(const std::optional<Element>& element) {
-    return element ? element->id : 0;
-}
+std::uint32_t key_or_0(const std::optional<Element>& element) { return element ? element->id : 0; }
 
 TTREE<Element> filled(std::initializer_list<std::uint32_t> ids) {
     TTREE<Element> tree;

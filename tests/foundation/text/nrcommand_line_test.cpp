@@ -10,9 +10,7 @@ using namespace nrcommand_line;
 
 namespace {
 
-void start_with(const std::vector<const char*>& arguments) {
-    Initialize(static_cast<int>(arguments.size()), arguments.data());
-}
+void start_with(const std::vector<const char*>& arguments) { Initialize(static_cast<int>(arguments.size()), arguments.data()); }
 
 } // namespace
 

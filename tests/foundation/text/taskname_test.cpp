@@ -7,9 +7,7 @@
 
 namespace {
 
-void on_thread(std::string name, std::function<void()> body) {
-    platform::Thread(std::move(name), 0, std::move(body)).join();
-}
+void on_thread(std::string name, std::function<void()> body) { platform::Thread(std::move(name), 0, std::move(body)).join(); }
 
 } // namespace
 

@@ -42,8 +42,10 @@ struct CVARIANT : m::CMESSAGE {
         if (kind == 1) f(text.count());
     }
     void fields(auto&& f) {
-        if (kind == 0) f(number);
-        else f(text);
+        if (kind == 0)
+            f(number);
+        else
+            f(text);
         CMESSAGE::fields(f);
     }
     bool operator==(const CVARIANT&) const = default;
@@ -76,10 +78,9 @@ struct CINSIDE : m::CMESSAGE {
 struct Message : testing::Test {
     static void SetUpTestSuite() {
         if (messages::find_class("M.CMESSAGE")) return;
-        for (const auto& row :
-             {messages::entry<m::CMESSAGE>("M.CMESSAGE"), messages::entry<CLISTS>("T.CLISTS"),
-              messages::entry<CVARIANT>("T.CVARIANT"), messages::entry<CVARIANTCHILD>("T.CVARIANTCHILD"),
-              messages::entry<CHOLDER>("T.CHOLDER"), messages::entry_for_name_only<CINSIDE>("T.CINSIDE")}) {
+        for (const auto& row : {messages::entry<m::CMESSAGE>("M.CMESSAGE"), messages::entry<CLISTS>("T.CLISTS"),
+                                messages::entry<CVARIANT>("T.CVARIANT"), messages::entry<CVARIANTCHILD>("T.CVARIANTCHILD"),
+                                messages::entry<CHOLDER>("T.CHOLDER"), messages::entry_for_name_only<CINSIDE>("T.CINSIDE")}) {
             messages::register_class(row);
         }
     }

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "messages/m-ar/classes.h"
 #include "tests/messages/filled.h"
 
@@ -35,7 +33,4 @@ TEST_F(MAr, Forms) {
                                   CGETARCHOBJID, CCALCARCHEXPRRQ, CCALCSTATFUNCTIONRQ, CCALCSTATONDEMANDRQ>();
 }
 
-TEST_F(MAr, DefaultForms) {
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M.AR", table, {10, 1160, 104});
-}
+TEST_F(MAr, DefaultForms) { messages_test::expect_default_forms("M.AR", {10, 1160, 104}); }

@@ -1,7 +1,5 @@
 #include "messages/m-auth/auth.h"
 
-#include <filesystem>
-
 #include "messages/m-auth/classes.h"
 #include "tests/messages/filled.h"
 
@@ -24,8 +22,7 @@ TEST_F(MAuth, Forms) {
         message.AuthMethod = method;
         messages_test::expect_travels(message);
     }
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M.AUTH", table, {2, 236, 20});
+    messages_test::expect_default_forms("M.AUTH", {2, 236, 20});
 }
 
 TEST_F(MAuth, TheMethodPicksTheFields) {

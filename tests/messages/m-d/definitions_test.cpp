@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "messages/m-d/classes.h"
 #include "messages/m-d/database.h"
 #include "messages/m-d/events.h"
@@ -16,6 +14,7 @@
 
 using namespace m::d;
 using messages_test::Frame;
+using messages_test::read;
 
 namespace messages_test {
 
@@ -58,14 +57,6 @@ void expect_object(const m::COBJDESCRIPT& message) {
     EXPECT_EQ(item.real_c, 0.0);
 }
 
-template <class T>
-T read(Frame frame) {
-    T message;
-    messages::input(frame, message);
-    EXPECT_TRUE(frame.at_end());
-    return message;
-}
-
 } // namespace
 
 TEST_F(MD, FilledForms) {
@@ -84,10 +75,7 @@ TEST_F(MD, FilledForms) {
     expect_travels<CGETQRLRPCPROC_BASE, CGETQRLRPCPROC_FPS, CGETQRLRPCPROC, CGETQRLRPCPROC_CACHE, CGETQRLRPCPROC_BATCHEND>();
 }
 
-TEST_F(MD, DefaultForms) {
-    messages_test::expect_default_forms("M.D", std::filesystem::path(__FILE__).replace_filename("default_forms.txt"),
-                                        {48, 50752, 256579});
-}
+TEST_F(MD, DefaultForms) { messages_test::expect_default_forms("M.D", {48, 50752, 256579}); }
 
 TEST_F(MD, DatabaseNamedBytes) {
     Frame frame;

@@ -1,5 +1,3 @@
-#include <filesystem>
-
 #include "messages/m-db/answers.h"
 #include "messages/m-db/classes.h"
 #include "messages/m-db/requests.h"
@@ -7,6 +5,8 @@
 #include "tests/messages/frame.h"
 
 using messages_test::Frame;
+using messages_test::integer;
+using messages_test::read;
 using namespace m::db;
 
 namespace {
@@ -16,19 +16,6 @@ struct MDb : testing::Test {
         if (!messages::find_class("M.DB.CDB_CTRLMSG")) register_classes();
     }
 };
-
-template <class T>
-T read(Frame& frame) {
-    T message;
-    messages::input(frame, message);
-    EXPECT_TRUE(frame.at_end());
-    return message;
-}
-
-global::TUNIVAL integer(std::int32_t number) { return global::TUNIVAL(global::TUNIVALKIND::INT, number); }
-
-// An integer value: its kind, the rest of its header, its payload.
-void add_integer(Frame& frame, std::int32_t number) { frame.u8(2).zeros(35).i32(number); }
 
 } // namespace
 
@@ -42,16 +29,13 @@ TEST_F(MDb, Forms) {
                                   CDB_ANSGETTABLEDEFMSG>();
 }
 
-TEST_F(MDb, DefaultForms) {
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M.DB", table, {30, 2200, 349});
-}
+TEST_F(MDb, DefaultForms) { messages_test::expect_default_forms("M.DB", {30, 2200, 349}); }
 
 TEST_F(MDb, TableControlByName) {
     Frame frame;
     frame.header().u32(1).i32(-2).u32(3).u8(1).i32(4).u8(2).text("ID=5");
-    add_integer(frame, 6);
-    add_integer(frame, 7);
+    frame.value(6);
+    frame.value(7);
     frame.i32(8).i32(9).text("why").i32(10).u8(1).text("hint");
 
     const TDBCTRLREC request = read<CDB_CTRLMSG>(frame).ctrlData;
@@ -139,7 +123,7 @@ TEST_F(MDb, StatementsByName) {
 
     Frame procedure_frame;
     procedure_frame.header().i32(1).i32(2).text("why").text("CALL P");
-    add_integer(procedure_frame, 3);
+    procedure_frame.value(3);
     procedure_frame.u8(0);
     const auto procedure = read<CSQL_EXECPROC>(procedure_frame);
     EXPECT_EQ(procedure.Handle, 1);

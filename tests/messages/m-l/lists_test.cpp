@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "messages/m-l/classes.h"
 #include "tests/messages/filled.h"
 
@@ -23,10 +21,7 @@ TEST_F(ML, Forms) {
     messages_test::expect_travels<CGETLISTMSG, CLISTHEADER, CLISTDATA, CLISTDATAPLUS, CLISTCONTROLMSG, CALARMLIST, CICQ_LIST>();
 }
 
-TEST_F(ML, DefaultForms) {
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M.L", table, {7, 1142, 3331});
-}
+TEST_F(ML, DefaultForms) { messages_test::expect_default_forms("M.L", {7, 1142, 3331}); }
 
 TEST_F(ML, AdditionsFollowAllRows) {
     CLISTDATAPLUS list;

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "messages/m-log/classes.h"
 #include "tests/messages/filled.h"
 
@@ -24,7 +22,4 @@ TEST_F(MLog, Forms) {
                                   CGETLOG>();
 }
 
-TEST_F(MLog, DefaultForms) {
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M.LOG", table, {7, 1795, 1627});
-}
+TEST_F(MLog, DefaultForms) { messages_test::expect_default_forms("M.LOG", {7, 1795, 1627}); }

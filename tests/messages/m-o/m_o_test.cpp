@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <limits>
 
 #include "messages/m-o/browser.h"
@@ -19,6 +18,8 @@
 #include "tests/messages/frame.h"
 
 using messages_test::Frame;
+using messages_test::integer;
+using messages_test::read;
 using namespace m::o;
 
 namespace {
@@ -28,19 +29,6 @@ struct MO : testing::Test {
         if (!messages::find_class("M.O.NV")) register_classes();
     }
 };
-
-template <class T>
-T read(Frame& frame) {
-    T message;
-    messages::input(frame, message);
-    EXPECT_TRUE(frame.at_end());
-    return message;
-}
-
-global::TUNIVAL integer(std::int32_t number) { return global::TUNIVAL(global::TUNIVALKIND::INT, number); }
-
-// An integer value: its kind, the rest of its header, its payload.
-Frame& add_integer(Frame& frame, std::int32_t number) { return frame.u8(2).zeros(35).i32(number); }
 
 } // namespace
 
@@ -74,15 +62,12 @@ TEST_F(MO, Forms) {
     messages_test::expect_travels(info);
 }
 
-TEST_F(MO, DefaultForms) {
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M.O", table, {102, 26581, 49953});
-}
+TEST_F(MO, DefaultForms) { messages_test::expect_default_forms("M.O", {102, 26581, 49953}); }
 
 TEST_F(MO, BrowserRequestsByName) {
     Frame open;
     open.i32(2).header().u32(1).u32(2).i32(3).text("A=?").text("B").u8(2).u8(0).i32(4).text("why");
-    add_integer(add_integer(open, 5), 6);
+    open.value(5).value(6);
     const auto browser = read<CGETDBP>(open);
     EXPECT_EQ(browser.User, 1u);
     EXPECT_EQ(browser.TableId, 2u);
@@ -115,7 +100,7 @@ TEST_F(MO, BrowserRequestsByName) {
 TEST_F(MO, BrowserEditByName) {
     Frame frame;
     frame.header().u8(0).u32(1).u32(2);
-    add_integer(frame, 3).u8(3).i32(4).i32(5).i32(6).i32(7).u8(2);
+    frame.value(3).u8(3).i32(4).i32(5).i32(6).i32(7).u8(2);
     const auto edit = read<DBSNV>(frame);
     EXPECT_EQ(edit.id, 1u);
     EXPECT_EQ(edit.idClient, 2u);
@@ -130,7 +115,7 @@ TEST_F(MO, BrowserEditByName) {
 TEST_F(MO, OpenAnswerByName) {
     Frame frame;
     frame.header().u32(1).bounded(64, "name").bounded(128, "long").bounded(12, "short").u8(47);
-    add_integer(frame, 2).u32(3).i32(4).u8(5).u32(6).u8(7).i32(8).i32(9).u32(10).bounded(64, "12").u32(11).u8(2).u8(1);
+    frame.value(2).u32(3).i32(4).u8(5).u32(6).u8(7).i32(8).i32(9).u32(10).bounded(64, "12").u32(11).u8(2).u8(1);
     const auto answer = read<COBJOPENRESP>(frame);
     EXPECT_EQ(answer.object.object_id, 1u);
     EXPECT_EQ(answer.object.object_name, "name");

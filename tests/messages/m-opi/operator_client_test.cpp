@@ -1,7 +1,5 @@
 #include "messages/m-opi/operator_client.h"
 
-#include <filesystem>
-
 #include "messages/m-opi/classes.h"
 #include "tests/messages/filled.h"
 #include "tests/messages/frame.h"
@@ -36,10 +34,7 @@ TEST_F(MOpi, FilledForms) {
                    CSETFOCUS, CGRREPORTDATA, CDIALOGMSG>();
 }
 
-TEST_F(MOpi, DefaultForms) {
-    messages_test::expect_default_forms("M.OPI", std::filesystem::path(__FILE__).replace_filename("default_forms.txt"),
-                                        {11, 2776, 20548});
-}
+TEST_F(MOpi, DefaultForms) { messages_test::expect_default_forms("M.OPI", {11, 2776, 20548}); }
 
 TEST_F(MOpi, PasswordsAndIdentifiersHaveFixedLengths) {
     Frame password;

@@ -1,7 +1,5 @@
 #include "messages/m-p/pictures.h"
 
-#include <filesystem>
-
 #include "messages/m-p/classes.h"
 #include "tests/messages/filled.h"
 #include "tests/messages/frame.h"
@@ -26,10 +24,7 @@ TEST_F(MP, FilledForms) {
                                   CPICTB1DLIVE, CEVENTDATA>();
 }
 
-TEST_F(MP, DefaultForms) {
-    messages_test::expect_default_forms("M.P", std::filesystem::path(__FILE__).replace_filename("default_forms.txt"),
-                                        {15, 2264, 12326});
-}
+TEST_F(MP, DefaultForms) { messages_test::expect_default_forms("M.P", {15, 2264, 12326}); }
 
 TEST_F(MP, DefaultElements) {
     EXPECT_EQ(bytes_of(sqlrec32::TDISPLAYITEM()), Frame().i32(-1).zeros(34).bytes);

@@ -1,7 +1,5 @@
 #include "messages/m-ps/palettes.h"
 
-#include <filesystem>
-
 #include "messages/m-ps/classes.h"
 #include "tests/messages/filled.h"
 #include "tests/messages/frame.h"
@@ -25,10 +23,7 @@ TEST_F(MPs, FilledForms) {
                                   CBMPPAL, CEXTPAL>();
 }
 
-TEST_F(MPs, DefaultForms) {
-    messages_test::expect_default_forms("M.PS", std::filesystem::path(__FILE__).replace_filename("default_forms.txt"),
-                                        {13, 16553, 48725});
-}
+TEST_F(MPs, DefaultForms) { messages_test::expect_default_forms("M.PS", {13, 16553, 48725}); }
 
 TEST_F(MPs, DefaultEntries) {
     Frame palette, bitmap_palette, extended_palette;

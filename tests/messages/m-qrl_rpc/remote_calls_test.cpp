@@ -1,7 +1,5 @@
 #include "messages/m-qrl_rpc/remote_calls.h"
 
-#include <filesystem>
-
 #include "messages/m-qrl_rpc/classes.h"
 #include "tests/messages/filled.h"
 #include "tests/messages/frame.h"
@@ -30,10 +28,7 @@ TEST_F(MQrlRpc, FilledForms) {
     }
 }
 
-TEST_F(MQrlRpc, DefaultForms) {
-    messages_test::expect_default_forms("M.QRL_RPC", std::filesystem::path(__FILE__).replace_filename("default_forms.txt"),
-                                        {10, 895, 1124});
-}
+TEST_F(MQrlRpc, DefaultForms) { messages_test::expect_default_forms("M.QRL_RPC", {10, 895, 1124}); }
 
 TEST_F(MQrlRpc, CallNamedBytes) {
     const auto value = [](int number) { return global::TUNIVAL(global::TUNIVALKIND::INT, number); };

@@ -1,7 +1,5 @@
 #include "messages/m-registertabtrigger/registertabtrigger.h"
 
-#include <filesystem>
-
 #include "messages/m-registertabtrigger/classes.h"
 #include "tests/messages/filled.h"
 
@@ -10,6 +8,5 @@ using namespace m::registertabtrigger;
 TEST(MRegisterTabTrigger, Forms) {
     register_classes();
     messages_test::expect_travels<CREGISTERTABTRIGGER, CTABOPERATION>();
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M.REGISTERTABTRIGGER", table, {2, 67, 21});
+    messages_test::expect_default_forms("M.REGISTERTABTRIGGER", {2, 67, 21});
 }

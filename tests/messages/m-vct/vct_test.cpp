@@ -1,7 +1,5 @@
 #include "messages/m-vct/vct.h"
 
-#include <filesystem>
-
 #include "messages/m-vct/classes.h"
 #include "tests/messages/filled.h"
 
@@ -11,6 +9,5 @@ TEST(MVct, Forms) {
     register_classes();
     messages_test::expect_travels<CGETSUPPORTEDCOMANDS, CSUPPORTEDCOMMANDS, CGETREGISTEREDDEBUGINFO, CRESPREGISTEREDDEBUGINFO,
                                   CDM_RTI_GETRTIPS, CDM_RTI_REGISTEREDRTIPS, CDM_RTICMDRQ, CDM_RTICMDRESP>();
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M.VCT", table, {8, 273, 82});
+    messages_test::expect_default_forms("M.VCT", {8, 273, 82});
 }

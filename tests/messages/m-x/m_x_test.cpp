@@ -1,5 +1,3 @@
-#include <filesystem>
-
 #include "messages/m-x/actions.h"
 #include "messages/m-x/classes.h"
 #include "messages/m-x/clients.h"
@@ -49,10 +47,7 @@ TEST_F(MX, FilledForms) {
                    CCREATEOBJECT_CMD>();
 }
 
-TEST_F(MX, DefaultForms) {
-    messages_test::expect_default_forms("M.X", std::filesystem::path(__FILE__).replace_filename("default_forms.txt"),
-                                        {51, 2998, 1583});
-}
+TEST_F(MX, DefaultForms) { messages_test::expect_default_forms("M.X", {51, 2998, 1583}); }
 
 // The counts stand before the header as objects, variables, parameters, items; the lists follow as items, objects, variables,
 // parameters.

@@ -1,6 +1,4 @@
 // The package's own messages; its roots have a test of their own.
-#include <filesystem>
-
 #include "messages/m/classes.h"
 #include "messages/m/commands.h"
 #include "messages/m/connection.h"
@@ -47,10 +45,7 @@ TEST_F(MCore, Forms) {
     expect_travels(warning);
 }
 
-TEST_F(MCore, DefaultForms) {
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("M", table, {46, 6565, 10194});
-}
+TEST_F(MCore, DefaultForms) { messages_test::expect_default_forms("M", {46, 6565, 10194}); }
 
 TEST_F(MCore, ADisconnectOfAnUnknownKindIsRefused) {
     Frame frame;

@@ -13,9 +13,7 @@ struct M : testing::Test {
 
 } // namespace
 
-TEST_F(M, Roots) {
-    messages_test::expect_travels<m::CMESSAGE, m::CUSERMESS, m::CTRANSSTATUS, m::COBJDESCRIPT, m::CIDOBJECT>();
-}
+TEST_F(M, Roots) { messages_test::expect_travels<m::CMESSAGE, m::CUSERMESS, m::CTRANSSTATUS, m::COBJDESCRIPT, m::CIDOBJECT>(); }
 
 TEST_F(M, RootsTraceTexts) {
     m::CUSERMESS command;

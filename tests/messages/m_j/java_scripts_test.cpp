@@ -1,7 +1,5 @@
 #include "messages/m_j/java_scripts.h"
 
-#include <filesystem>
-
 #include "messages/m_j/classes.h"
 #include "tests/messages/filled.h"
 #include "tests/messages/frame.h"
@@ -41,10 +39,7 @@ TEST_F(MJ, FilledForms) {
     expect_travels<CJAVACOMPILERESULTMSG>();
 }
 
-TEST_F(MJ, DefaultForms) {
-    messages_test::expect_default_forms("M_J", std::filesystem::path(__FILE__).replace_filename("default_forms.txt"),
-                                        {9, 364, 94});
-}
+TEST_F(MJ, DefaultForms) { messages_test::expect_default_forms("M_J", {9, 364, 94}); }
 
 TEST_F(MJ, Utf32TextsTravelAsTheirCharacters) {
     messages_test::Frame frame;

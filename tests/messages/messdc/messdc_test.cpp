@@ -1,7 +1,5 @@
 #include "messages/messdc/messdc.h"
 
-#include <filesystem>
-
 #include "messages/messdc/classes.h"
 #include "tests/messages/filled.h"
 
@@ -40,8 +38,7 @@ TEST_F(Messdc, Forms) {
         connect.Transport = static_cast<ipc::TTRANSPORT_KIND>(kind);
         messages_test::expect_travels(connect);
     }
-    const auto table = std::filesystem::path(__FILE__).replace_filename("default_forms.txt");
-    messages_test::expect_default_forms("MESSDC", table, {6, 236, 61});
+    messages_test::expect_default_forms("MESSDC", {6, 236, 61});
 }
 
 TEST_F(Messdc, VariantsHaveTheirOwnFields) {

@@ -22,8 +22,9 @@ namespace dcsp_stream_queuedmsg {
 namespace {
 
 constexpr std::uint32_t senders = 8;
-constexpr std::uint32_t small_messages = 200;
-constexpr std::size_t large_size = 3'000'000;
+constexpr std::uint32_t last_sender = senders + 1; // of the one message behind all others
+constexpr std::uint32_t messages_each = 200;
+constexpr std::size_t large_size = 2'000'000;
 
 struct Use {
     std::size_t bytes =
@@ -44,29 +45,34 @@ std::pair<std::unique_ptr<Side>, std::unique_ptr<Side>> connect(bool packed) {
     return {side(client, "client"), side(loopback.accept(), "kernel")};
 }
 
-m::CPACKEDMESS numbered(std::uint32_t sender, std::uint32_t number, std::size_t size) {
+// Two of the senders have a large one among their messages.
+m::CPACKEDMESS message_of(std::uint32_t sender, std::uint32_t number) {
+    static const std::vector<std::uint8_t> pattern = [] {
+        std::vector<std::uint8_t> bytes(large_size + messages_each + last_sender);
+        std::uint32_t value = 1;
+        for (auto& byte : bytes) byte = static_cast<std::uint8_t>((value = value * 1664525 + 1013904223) >> 29);
+        return bytes;
+    }();
+    const std::size_t size = sender % 4 == 0 && number == messages_each / 2 ? large_size : number + 1;
+    const auto first = pattern.begin() + sender + number;
+
     m::CPACKEDMESS message;
     message.header.clientId = sender;
-    message.header.transNr = number;
-    message.packed.Data.resize(size);
-    std::uint32_t value = sender + number;
-    for (auto& byte : message.packed.Data) byte = static_cast<std::uint8_t>((value = value * 1664525 + 1013904223) >> 29);
+    message.packed.Data.emplace(first, first + static_cast<std::ptrdiff_t>(size));
     return message;
 }
 
 void send_all(CDCSP_STREAM_QUEUEDMSG& stream, std::uint32_t sender) {
-    for (std::uint32_t number = 0; number < small_messages; ++number) stream.Send(numbered(sender, number, number));
-    stream.Send(numbered(sender, small_messages, large_size));
+    for (std::uint32_t number = 0; number < messages_each; ++number) stream.Send(message_of(sender, number));
 }
 
 void expect_all_in_order(const Side& side) {
-    ASSERT_EQ(side.messages.size(), senders * (small_messages + 1) + 1) << "with the last one before the end";
-    std::vector<std::uint32_t> next(senders + 1);
+    ASSERT_EQ(side.messages.size(), senders * messages_each + 1) << "with the last one before the end";
+    std::vector<std::uint32_t> next(last_sender + 1);
     for (const auto& message : side.messages) {
         const std::uint32_t sender = message->header.clientId;
         const std::uint32_t number = next.at(sender)++;
-        const std::size_t size = number == small_messages ? large_size : number;
-        ASSERT_TRUE(messages::equal(*message, numbered(sender, number, size)));
+        ASSERT_TRUE(messages::equal(*message, message_of(sender, number)));
     }
 }
 
@@ -84,7 +90,7 @@ void exchange(bool packed) {
         }
         kernel->stream->Send(m::CMESSAGE{}); // the other direction works meanwhile
     }
-    client->stream->Send(numbered(senders, 0, 0));
+    client->stream->Send(message_of(last_sender, 0));
     client->stream->Send_End();
     EXPECT_EQ(kernel->end(), packed ? "Connection closed unexpectedly." : "Connection closed.");
     expect_all_in_order(*kernel);

@@ -1,0 +1,17 @@
+#include "client/end_of_process.h"
+
+#include "client/disconnect.h"
+#include "client/exit_process.h"
+#include "process/os_services.h"
+#include "values/cono_lines.h"
+
+namespace client {
+
+void End_Of_Process(std::int32_t code) {
+    if (code == 0) Disconnect(0, Farewell::send_and_wait);
+    cono::Put_Line("CLIENT - End of process retCode" + Exit_Code_Text(code), cono::Line_Kind::W);
+    cono::Put_Line("ExitProcess - TerminateClient", cono::Line_Kind::E);
+    os_services::Terminate_Self(code);
+}
+
+} // namespace client

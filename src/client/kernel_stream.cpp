@@ -1,0 +1,78 @@
+#include "client/kernel_stream.h"
+
+#include <atomic>
+#include <memory>
+#include <utility>
+
+#include "client/disconnect.h"
+#include "client/receive.h"
+#include "client/send.h"
+#include "console/version_info.h"
+#include "foundation/text/image.h"
+#include "process/arguments.h"
+#include "streams/core/taskpool_pools.h"
+#include "streams/tls/tls_params.h"
+
+namespace client {
+
+namespace {
+
+using dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG;
+
+// Every stream of the process has this one. The slot's lock keeps what a new stream receives back until it is the slot's own.
+class FromKernel final : public dcsp_stream_queuedmsg::Receiver {
+public:
+    void Message_Received(CDCSP_STREAM_QUEUEDMSG& stream, std::unique_ptr<m::CMESSAGE> message) override {
+        On_Stream_Message(stream, std::move(message));
+    }
+    void Disconnected(CDCSP_STREAM_QUEUEDMSG& stream, std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> reason) override {
+        On_Stream_Disconnected(stream, reason.get());
+    }
+};
+constinit FromKernel from_kernel;
+
+// False when there is no thread for one of the two jobs: the connection has ended then.
+bool start_jobs(CDCSP_STREAM_QUEUEDMSG& stream) {
+    workertask::Task_Record send = workertask::Get_Task(taskpool_pools::Small_Stack());
+    workertask::Task_Record receive = workertask::Get_Task(taskpool_pools::Big_Stack());
+    if (workertask::Is_Valid(send) && workertask::Is_Valid(receive)) {
+        stream.Start_Tasks(std::move(send), std::move(receive));
+        return true;
+    }
+    workertask::Return_Task(std::move(send));
+    workertask::Return_Task(std::move(receive));
+    stream.Stop();
+    return false;
+}
+
+} // namespace
+
+std::int32_t next_connection_number() {
+    static std::atomic<std::int32_t> Connection_Counter = 0;
+    return ++Connection_Counter;
+}
+
+TCONNECTRESULT Open_Stream(TCONNECTIONSLOT& slot, std::int32_t connection_number) {
+    const ipc::KernelAddress address{slot.Transport.kind, slot.Server1, slot.Server2, arguments::Server_Port};
+    const std::string own_description = client_and_process(slot.ConnectMsg) + " " + version_info::Full_Version();
+    auto [result, chain] = ipc::connect_to_kernel(
+        address, slot.Transport.packed, tls_params::Get_Params(tls_params::TTLSROLE::TLS_CLIENT_CONNECT), own_description);
+    if (result != TCONNECTRESULT::CROK) return result;
+
+    std::string name = "KERNEL" + number::decimal(slot.Number) + " " + chain->Description();
+    const auto stream = std::make_shared<CDCSP_STREAM_QUEUEDMSG>(dcsp_stream_queuedmsg::kernel_client, std::move(chain),
+                                                                 std::move(name), from_kernel);
+    stream->Set_Last_Receive_Tick(receive_tick());
+    if (!start_jobs(*stream)) return TCONNECTRESULT::CRCONNECTERROR;
+    slot.Stream = stream;
+    slot.connectionSqId = connection_number;
+    slot.AnswerPending = true;
+    slot.State = TCONNECTIONSTATE::CONNECTED;
+    return result;
+}
+
+void Send_Connect_Request(TCONNECTIONSLOT& slot) {
+    Send_Message(slot.ConnectMsg, {.priority = highest_priority, .slot = slot.Number});
+}
+
+} // namespace client

@@ -1,0 +1,130 @@
+#include "client/send.h"
+
+#include <string>
+#include <utility>
+
+#include "client/connection_slot.h"
+#include "client/message_trace.h"
+#include "client/sender.h"
+#include "console/cono.h"
+#include "foundation/streams/memory_streams.h"
+#include "foundation/text/image.h"
+#include "messages/core/class_registry.h"
+#include "messages/m-bcast/bcast.h"
+#include "messages/m-o/values.h"
+#include "messages/m/control.h"
+#include "messages/m/roots.h"
+#include "process/arguments.h"
+#include "process/debuginfo.h"
+#include "process/transstore_image.h"
+
+namespace client {
+
+namespace {
+
+using cono::Line_Kind;
+
+bool is_value(const m::CMESSAGE& message) { return dynamic_cast<const m::o::NV*>(&message) != nullptr; }
+
+std::int32_t category_of(const m::CMESSAGE& message) {
+    if (is_value(message)) return arguments::Trace.nv_out;
+    if (dynamic_cast<const m::bcast::CBCMESSAGE*>(&message)) return arguments::Trace.broadcast_out;
+    return arguments::Trace.msg_out;
+}
+
+void stamp(m::CMESSAGE& message, const TCONNECTIONSLOT& slot, const SendOptions& options) {
+    message.header.priority = options.priority;
+    message.header.clientId = options.sender_id != 0 ? options.sender_id : slot.ClientId.load();
+}
+
+void Write_To_Stream(const m::CMESSAGE& message, const TCONNECTIONSLOT& slot) {
+    if (!slot.Stream) throw errors::PROGRAM_ERROR("a connected slot without a stream");
+    slot.Stream->Send(message);
+}
+
+void trace_packed(const m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
+    const bool value = is_value(message);
+    if (!debuginfo::Is_On(value ? arguments::Trace.nv_out : arguments::Trace.msg_out)) return;
+    const mess32::THEADER& header = message.header;
+    cono::Put_Line((value ? "PACKED NV OUT <" : "PACKED MSG OUT <") + std::string(messages::External_Name(message)) +
+                       "> prio =" + number::image(options.priority) + " to " + std::string(destination.name) + " (" +
+                       number::image(destination.id) + ")" +
+                       int_pair_image::Image(static_cast<std::int32_t>(header.dsTransId.word_1),
+                                             static_cast<std::int32_t>(header.dsTransId.word_2)) +
+                       transstore::Image_State(header.transKind, header.transNr),
+                   Line_Kind::D);
+}
+
+m::CPACKEDMESS packed(const m::CMESSAGE& message, const Destination& destination) {
+    stream_buf::dynamic::CSTREAMBUFFERDYNAMIC body;
+    messages::write_with_class(body, message);
+    m::CPACKEDMESS envelope;
+    envelope.header = message.header;
+    envelope.destination_id = destination.id;
+    envelope.destination_name = krvu::sbutf8::BOUNDED_64(destination.name);
+    envelope.word = destination.instance;
+    envelope.TID = destination.transaction_id;
+    envelope.packed = controlledblob::CBLOB::Create(body.Data());
+    return envelope;
+}
+
+class KernelSender final : public Sender {
+public:
+    void Send_Message(m::CMESSAGE& message, std::uint32_t sender_id) override {
+        client::Send_Message(message, {.sender_id = sender_id});
+    }
+    void Send_Addressed(m::CMESSAGE& message, std::uint32_t destination_id, std::int32_t transaction_id,
+                        std::uint32_t sender_id) override {
+        client::Send_Addressed(message, {.id = destination_id, .transaction_id = transaction_id}, {.sender_id = sender_id});
+    }
+    std::uint32_t Connection_Id() override { return client::Connection_Id(0); }
+};
+
+} // namespace
+
+void Send_Message(m::CMESSAGE& message, const SendOptions& options) {
+    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
+    const synchro::Guard guard(slot.Lock);
+    if (slot.State != TCONNECTIONSTATE::CONNECTED) return;
+    if (const auto hook = Send_Hook.load()) hook(message);
+    if (debuginfo::Is_On(category_of(message))) cono::Put_Line(message.Image(), Line_Kind::D);
+    stamp(message, slot, options);
+    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL);
+    Write_To_Stream(message, slot);
+}
+
+void Send_If_Connected(m::CMESSAGE& message, const SendOptions& options) {
+    if (Connection_Slot(options.slot).State == TCONNECTIONSTATE::CONNECTED) Send_Message(message, options);
+}
+
+std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
+    if (destination.id == 0 && destination.name.empty()) {
+        if (auto* const command = dynamic_cast<m::CUSERMESS*>(&message)) command->TID = destination.transaction_id;
+        Send_Message(message, options);
+        return 0;
+    }
+    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
+    const synchro::Guard guard(slot.Lock);
+    if (slot.State != TCONNECTIONSTATE::CONNECTED) return 0;
+    trace_packed(message, destination, options);
+    stamp(message, slot, options);
+    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);
+    const m::CPACKEDMESS envelope = packed(message, destination);
+    Write_To_Stream(envelope, slot);
+    return envelope.packed.size();
+}
+
+void Send_Previous_Log_Once() {
+    static std::atomic<bool> wanted = true;
+    if (Connection_Id(0) == 0 || !wanted.exchange(false)) return;
+    m::CPREVLOGCONTENT content;
+    content.log = cono::Previous_Log_Content();
+    if (!content.log.empty()) Send_Message(content);
+}
+
+void become_sender() {
+    static constinit KernelSender sender;
+    set_sender(sender);
+}
+
+} // namespace client

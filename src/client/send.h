@@ -1,0 +1,51 @@
+// Everything that the process sends leaves here: to the kernel, and through it to other processes.
+//
+//     client::Send_Message(request);
+//     client::Send_Addressed(answer, {requester}, {.priority = 14});
+//
+// Any thread may send, and none waits for the network. While there is no connection nothing is sent, and nobody is told. The
+// message stays with the caller; its header gets the priority and the sender on the way.
+#pragma once
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+#include "messages/core/message.h"
+
+namespace client {
+
+inline constexpr std::uint32_t highest_priority = 15;
+
+struct SendOptions {
+    std::uint32_t priority = mess32::THEADER::default_priority;
+    std::uint32_t sender_id = 0; // 0: this process
+    std::uint8_t slot = 0;
+};
+
+// To the kernel itself.
+void Send_Message(m::CMESSAGE& message, const SendOptions& options = {});
+// The same, but it does not wait while a connection is being made.
+void Send_If_Connected(m::CMESSAGE& message, const SendOptions& options = {});
+
+// Another process, by its id or its name; neither is the kernel.
+struct Destination {
+    std::uint32_t id = 0;
+    std::string_view name{};
+    std::int32_t instance = 0;
+    std::int32_t transaction_id = 0; // of a user's command: the receiver finds it in the message
+};
+// Gives the number of bytes that the message has in its envelope; 0 when it went to the kernel or was not sent.
+std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options = {});
+
+// The end of the previous run's log, once in a run, as soon as the kernel has given this process its id.
+void Send_Previous_Log_Once();
+
+// Gets every message that goes to the kernel, under the slot's lock: it must not send.
+inline std::atomic<void (*)(const m::CMESSAGE& message)> Send_Hook = nullptr;
+
+// Start of the unit: channels and message processing send through here from then on.
+void become_sender();
+
+} // namespace client

@@ -1,0 +1,69 @@
+#include "client/start.h"
+
+#include <mutex>
+#include <stop_token>
+
+#include "client/message_processing.h"
+#include "client/message_queue.h"
+#include "client/send.h"
+#include "client/watchdog.h"
+#include "platform/thread.h"
+#include "process/periodic_actions.h"
+#include "process/safeterm.h"
+#include "streams/core/taskpool_pools.h"
+
+namespace client {
+
+namespace {
+
+struct Tasks {
+    std::recursive_mutex Start_Lock; // guards what follows; the lock of a connection slot comes before it
+    platform::Thread processing;
+    platform::Thread watchdog;
+    std::stop_source watchdog_stop;
+};
+
+Tasks& tasks() {
+    static Tasks& all = *new Tasks;
+    return all;
+}
+
+} // namespace
+
+void Start_Up() {
+    Initialize_Processing();
+    become_sender();
+}
+
+void Init_Queue_Once() {
+    const std::scoped_lock guard(tasks().Start_Lock);
+    taskpool_pools::Create_Pools();
+}
+
+void Start_Tasks() {
+    Tasks& all = tasks();
+    const std::scoped_lock guard(all.Start_Lock);
+    Init_Queue_Once();
+    periodic_actions::Enable(true);
+    if (!all.processing.joinable()) all.processing = {"procmess_tsk", 12'000'000, TProcesMessage_Task};
+    if (!all.watchdog.joinable()) {
+        all.watchdog_stop = {};
+        all.watchdog = {"S2136b", 128'000, [stop = all.watchdog_stop.get_token()] { tSendWatchDog_Task(0, stop); }};
+    }
+    gptask::Start();
+}
+
+void Stop_Tasks() {
+    Tasks& all = tasks();
+    const std::scoped_lock guard(all.Start_Lock);
+    if (!all.processing.joinable()) return;
+    Message_Queue().Put({}, 0);
+    all.watchdog_stop.request_stop();
+    all.watchdog.join();
+    taskpool_pools::Free_Pools();
+    periodic_actions::Enable(false);
+    all.processing.join();
+    gptask::Stop();
+}
+
+} // namespace client

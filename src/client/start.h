@@ -1,0 +1,18 @@
+// The client's start, and its threads: message processing, the watchdog of slot 0, periodic actions and safe termination.
+#pragma once
+
+namespace client {
+
+// Start of all units of this folder, before any thread runs; the message packages must be registered.
+void Start_Up();
+
+// Makes the worker pools of the connections at the first call.
+void Init_Queue_Once();
+
+// Each thread is started once, however often this is called, and from wherever.
+void Start_Tasks();
+
+// Ends them and waits until they have ended. Neither of them may call it.
+void Stop_Tasks();
+
+} // namespace client

@@ -1,0 +1,26 @@
+// Requests in one line: "SQL_FETCH TransactId 7, dbTransId 40, Handle 40, MaxRows 100, Comment {Report 3}".
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "messages/core/message.h"
+#include "quillon/records/queued_request.h"
+
+namespace utility {
+
+// The handle that a request works on, as it is before the execution, which may change or close it.
+struct TREQUESTINFO {
+    std::shared_ptr<const TTRANSDETAIL> handle; // null when there is none
+    std::string condition = {};                 // these two of a browser or page connection
+    std::string order_by = {};
+};
+TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, OpenHandles& handles);
+
+// A PROGRAM_ERROR for a class that is not counted in the statistics, and a range error for an operation that does not exist.
+std::string Describe_Request(const m::CMESSAGE& request, const TREQUESTINFO& info);
+
+// The dispatcher's trace, while DBG.MSG.IN is on.
+void Trace_Processing(const m::CMESSAGE& request);
+
+} // namespace utility

@@ -1,0 +1,50 @@
+#include "quillon/core/log.h"
+
+#include <string>
+
+#include "console/cono.h"
+#include "process/assertutils.h"
+#include "quillon/core/systemalarms.h"
+
+namespace utility {
+
+void Write_Log(const LogPlace& place, std::string_view text, ConsoleFile file) {
+    std::string line(text);
+    if (!place.name.empty()) line = "Db " + std::string(place.name) + " " + line;
+    if (file == ConsoleFile::debug) {
+        cono::Put_Debug(line);
+    } else {
+        cono::Put_Line(line, cono::Line_Kind::D);
+    }
+    if (place.log && place.log->Enabled()) return textlog::Put_Line(*place.log, text, true, place.also_main);
+    textlog::Put_Line(textlog::Default_Log(), line, true, place.also_main);
+}
+
+void Db_Write_Log(TDBDETAIL& database, std::string_view text, ConsoleFile file) {
+    const auto definition = database.definition.get();
+    Write_Log({.log = &database.log, .name = definition->name(), .also_main = definition->parameters.DEBUG}, text, file);
+}
+
+void Log_Request_Error(const TCONDETAIL& worker, std::string_view text, ConsoleFile file) {
+    Write_Log({.log = worker.log, .name = worker.label, .also_main = worker.debug},
+              std::string(worker.name) + std::string(text), file);
+}
+
+void Log_And_Alarm(const LogPlace& place, std::string_view text) {
+    const std::string report = std::string(text) + assertutils::information(assertutils::occurrence());
+    Write_Log(place, report);
+    systemalarms::Send_Alarm(report, true);
+}
+
+void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCONDETAIL& worker) {
+    const auto set_right = [&](std::atomic<bool>& mark, std::string_view name, bool right) {
+        if (mark.exchange(right) == right) return;
+        const std::string_view wrong = right ? "=False!" : "=True!";
+        Db_Write_Log(*worker.database,
+                     std::string(worker.name) + " " + std::string(place) + " " + std::string(name) + std::string(wrong));
+    };
+    set_right(worker.Task_NTC, "Task_NTC", true); // by which the connection's thread commits on its own
+    set_right(worker.IsBrowseConn, "IsBrowseConn", for_browser);
+}
+
+} // namespace utility

@@ -1,0 +1,65 @@
+#include "quillon/core/refresh.h"
+
+#include <memory>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "messages/m-db/requests.h"
+#include "quillon/records/queued_request.h"
+#include "quillon/records/transactions.h"
+
+namespace utility {
+
+namespace {
+
+bool wants_refresh(const TTRANSDETAIL& handle, const TREFRESHPAR& refresh) {
+    return handle.kind == THANDLEKIND::BROWSER && !handle.Doomed && handle.table->id == refresh.table_id &&
+           (refresh.user == 0 || handle.user == refresh.user) && handle.auto_refresh;
+}
+
+// False when the browser's worker has just ended.
+bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
+    auto message = std::make_unique<m::db::CREFRESHTAB>();
+    message->DbTableId = browser->table->id;
+    message->TransactId = batch->TransactId;
+    message->Comment = batch->Comment;
+    auto request = std::make_unique<TMSGQUEUEEL>(std::move(message));
+    request->table = browser->table;
+    request->handle = browser;
+    request->refresh = batch;
+    request->refresh_queued = browser->refresh_queued.exchange(true);
+    return Queue_Request(*browser->worker, request);
+}
+
+} // namespace
+
+std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {
+    using m::registertabtrigger::TTABOPERATION;
+    const auto browsers = Trans_Apply([&](const TTRANSDETAIL& handle) { return wants_refresh(handle, refresh); });
+    std::int32_t forwarded = 0;
+    {
+        const auto batch = std::make_shared<const TREFRESHBATCH>(refresh.TransactId, refresh.Comment, refresh.priority);
+        for (const auto& browser : browsers) forwarded += Forward_Refresh(browser, batch) ? 1 : 0;
+    }
+    if (const auto notify = notify_table_triggers.load()) {
+        notify(refresh.table_id, refresh.refreshed ? TTABOPERATION::TAB_DB_REFRESH_TABLE : TTABOPERATION::TAB_CHANGED);
+    }
+    return forwarded;
+}
+
+TCOMMITREFRESH Refresh_After_Commit(std::int32_t dbTransId, const std::string& Comment) {
+    const auto changed = Trans_Apply(
+        [&](const TTRANSDETAIL& handle) { return handle.dbTransId == dbTransId && handle.table && handle.refresh_pending; });
+    std::set<std::uint32_t> tables;
+    TCOMMITREFRESH result;
+    for (const auto& handle : changed) {
+        if (!tables.insert(handle->table->id).second) continue; // its mark stays for the next commit
+        handle->refresh_pending = false;
+        result.refreshes += Refresh_Table({.table_id = handle->table->id, .Comment = Comment});
+    }
+    result.tables = static_cast<std::int32_t>(tables.size());
+    return result;
+}
+
+} // namespace utility

@@ -1,0 +1,331 @@
+#include "quillon/databases/connection_choice.h"
+
+#include <array>
+#include <string_view>
+#include <tuple>
+#include <utility>
+
+#include "foundation/text/image.h"
+#include "quillon/core/connection_count.h"
+#include "quillon/core/log.h"
+#include "quillon/records/db_log.h"
+
+namespace utility {
+
+using mess32::TRESULTCODE;
+using Worker = std::shared_ptr<TCONDETAIL>;
+
+namespace {
+
+// --- the connections of a database as they are at the moment, under its lock
+
+struct Pool {
+    std::int32_t count = 0;
+    Worker free;         // that has waited longest
+    Worker least_loaded; // of those at work
+};
+
+struct Connections {
+    Worker free_transactional;
+    Pool pool;
+    Pool browsers;
+};
+
+void offer_free(Worker& best, const Worker& worker) {
+    if (!best || worker->last_alive < best->last_alive) best = worker;
+}
+
+auto load(const TCONDETAIL& worker) {
+    const bool is_busy = worker.busy;
+    return std::tuple(worker.MsgQueue.Length(), is_busy, is_busy ? 0 : worker.last_alive.load());
+}
+
+void offer_loaded(Worker& best, const Worker& worker) {
+    if (!best || load(*worker) < load(*best)) best = worker;
+}
+
+Connections survey(const TDBDETAIL& database) {
+    Connections found;
+    database.connects.Iterate([&](const CLOGCONNECT& element) {
+        const Worker& worker = element.Det;
+        const TCONNECTSTATE state = worker->state;
+        const bool is_free = state == TCONNECTSTATE::AVAIL;
+        if (!worker->Task_NTC) {
+            if (is_free) offer_free(found.free_transactional, worker);
+            return;
+        }
+        Pool& pool = worker->IsBrowseConn ? found.browsers : found.pool;
+        if (is_free) offer_free(pool.free, worker);
+        if (element.connect_id > 0) return;
+        ++pool.count;
+        if (state == TCONNECTSTATE::NORMAL || state == TCONNECTSTATE::LIVE) offer_loaded(pool.least_loaded, worker);
+    });
+    return found;
+}
+
+// From now on the connection is not closed for idleness, and nobody else takes it.
+void hand_out(TCONDETAIL& worker, const std::string& creation_text) {
+    worker.creation_text = creation_text;
+    if (worker.state != TCONNECTSTATE::INIT) worker.state = TCONNECTSTATE::LIVE;
+}
+
+// --- for database transactions
+
+class TransactionChoice {
+public:
+    TransactionChoice(const std::shared_ptr<TDBDETAIL>& database, std::int32_t dbTransId, const std::string& creation_text)
+        : database_(database), parameters_(database->definition.get()->parameters), id_(dbTransId),
+          creation_text_(creation_text) {}
+
+    // Under the database's lock.
+    TCHOSENCONNECTION choose(bool& is_new) {
+        const Connections found = survey(*database_);
+        const std::string pool = number::image(found.pool.count), browsers = number::image(found.browsers.count);
+        if (found.free_transactional) return take(found.free_transactional, "(Y1) got free TC");
+        if (found.pool.free && found.pool.count > 1) {
+            return take(found.pool.free, "(Y2) has" + pool + " NTC,reusing NTC con");
+        }
+        if (found.browsers.free && found.browsers.count > 1) {
+            return take(found.browsers.free, "(Y6) has" + browsers + " browse NTC,reusing NTC con");
+        }
+        const auto count = static_cast<std::int64_t>(database_->connects.Count());
+        const std::int32_t limit = parameters_.MAX;
+        if (limit != 0 && found.pool.count == 0 && count + 1 >= limit) {
+            trace("(Y5) has" + number::image(count) + " T cons,limit is" + number::image(limit) +
+                  ",one is reserved for NTC,can't create new T con");
+            return {.result = TRESULTCODE::QLN_MAX_CONNECTIONS};
+        }
+        trace("(Y3) has" + number::image(count) + " cons," + pool + " NTC,creating new TC");
+        const auto created = CreateNewTDB_Task({.database = database_, .connect_id = id_, .creation_text = creation_text_},
+                                               FirstConnect::by_first_request);
+        is_new = static_cast<bool>(created);
+        if (!created) {
+            trace("(Y4) has" + number::image(count) + " cons,limit is" + number::image(limit) + ",error creating new T con");
+        }
+        return created;
+    }
+
+private:
+    // Out of its pool, if it was in one, until the transaction has ended.
+    TCHOSENCONNECTION take(const Worker& worker, const std::string& text) {
+        Change_Connect_Id(*worker, id_);
+        worker->Task_NTC = false;
+        worker->IsBrowseConn = false;
+        hand_out(*worker, creation_text_);
+        trace(text + number::image(worker->number));
+        return {.worker = worker};
+    }
+
+    void trace(const std::string& text) const {
+        if (parameters_.DEBUG) Db_Log_Database(*database_, text);
+    }
+
+    const std::shared_ptr<TDBDETAIL>& database_;
+    const TDB_PARAMS parameters_;
+    const std::int32_t id_;
+    const std::string& creation_text_;
+};
+
+// --- for everything else
+
+// The ways to a connection, in the order in which they are tried. The last three are for when the fourth one has failed. Their
+// numbers stand in the traces, behind "Z" for browsers and "X" for others.
+enum Way : std::uint8_t {
+    free_one,
+    free_of_other_pool,
+    free_transactional,
+    new_one,
+    loaded_one,
+    none,
+    loaded_instead,
+    none_instead,
+    loaded_of_other_pool,
+};
+
+using WayTexts = std::array<std::string_view, 9>;
+constexpr WayTexts browser_texts = {"got free browser NTC",
+                                    " browser NTC,reusing NTC con",
+                                    " browser NTC,reusing T con",
+                                    " browser NTC,creating new",
+                                    " browser NTC,reusing con",
+                                    " browser NTC,not found any good, hardpanic!",
+                                    ",can't create browser NTC, reusing browser con",
+                                    ",can't create NTC, not found any good, hardpanic!",
+                                    ",can't create browser NTC, not found any browser (softpanic), reusing con"};
+constexpr WayTexts pool_texts = {"got free NTC",
+                                 " NTC,reusing browser NTC con",
+                                 " NTC,reusing T con",
+                                 " NTC,creating new",
+                                 " NTC,reusing con",
+                                 " NTC,not found any good, hardpanic!",
+                                 ",can't create NTC, reusing con",
+                                 ",can't create NTC, not found any good, hardpanic!",
+                                 ",can't create NTC (softpanic), reusing browser con"};
+
+class PoolChoice {
+public:
+    PoolChoice(const std::shared_ptr<TDBDETAIL>& database, std::int32_t browse_limit, const std::string& creation_text)
+        : database_(database), parameters_(database->definition.get()->parameters), for_browser_(browse_limit > 0),
+          limit_(for_browser_ ? browse_limit : parameters_.NTC), creation_text_(creation_text), found_(survey(*database)),
+          own_(for_browser_ ? found_.browsers : found_.pool), other_(for_browser_ ? found_.pool : found_.browsers) {}
+
+    // Under the database's lock.
+    TCHOSENCONNECTION choose(bool& is_new) {
+        const bool has_room = own_.count < limit_;
+        if (own_.free) return take(free_one, own_.free);
+        if (has_room && other_.free) return take_over(free_of_other_pool, other_.free);
+        if (has_room && found_.free_transactional) {
+            Change_Connect_Id(*found_.free_transactional, Unique_Pool_Key(*database_, found_.free_transactional->number));
+            return take_over(free_transactional, found_.free_transactional);
+        }
+        if (has_room) return create(is_new);
+        if (own_.least_loaded) return take(loaded_one, own_.least_loaded);
+        return fail(none);
+    }
+
+private:
+    TCHOSENCONNECTION create(bool& is_new) {
+        trace(new_one, nullptr);
+        const auto created = CreateNewTDB_Task({.database = database_,
+                                                .connect_id = Unique_Pool_Key(*database_, 0),
+                                                .is_browse = for_browser_,
+                                                .creation_text = creation_text_},
+                                               FirstConnect::by_first_request);
+        is_new = static_cast<bool>(created);
+        if (created) return created;
+        if (own_.least_loaded) return take(loaded_instead, own_.least_loaded);
+        if (other_.least_loaded) return take(loaded_of_other_pool, other_.least_loaded);
+        return fail(none_instead);
+    }
+
+    TCHOSENCONNECTION take_over(Way way, const Worker& worker) {
+        worker->Task_NTC = true;
+        worker->IsBrowseConn = for_browser_;
+        return take(way, worker);
+    }
+
+    TCHOSENCONNECTION take(Way way, const Worker& worker) {
+        trace(way, worker.get());
+        const bool stays_in_other_pool = way == loaded_of_other_pool;
+        Check_Free_Connection_Flags(label(way), for_browser_ != stays_in_other_pool, *worker);
+        hand_out(*worker, creation_text_);
+        return {.worker = worker};
+    }
+
+    TCHOSENCONNECTION fail(Way way) {
+        log(way, nullptr);
+        return {.result = TRESULTCODE::OTHER_ERROR};
+    }
+
+    std::string label(Way way) const { return std::string(for_browser_ ? "(Z" : "(X") + number::decimal(+way) + ")"; }
+
+    void trace(Way way, const TCONDETAIL* chosen) const {
+        if (parameters_.DEBUG) log(way, chosen);
+    }
+
+    void log(Way way, const TCONDETAIL* chosen) const {
+        std::string text = label(way) + " ";
+        if (way > none) {
+            text += "has" + number::image(database_->connects.Count()) + " cons,limit is" + number::image(parameters_.MAX);
+        } else if (way > free_one) {
+            text += "has" + number::image(own_.count) + "/" + number::decimal(limit_);
+        }
+        text += (for_browser_ ? browser_texts : pool_texts)[way];
+        if (chosen) text += number::image(chosen->number);
+        Db_Log_Database(*database_, text);
+    }
+
+    const std::shared_ptr<TDBDETAIL>& database_;
+    const TDB_PARAMS parameters_;
+    const bool for_browser_;
+    const std::int32_t limit_;
+    const std::string& creation_text_;
+    const Connections found_;
+    const Pool& own_;
+    const Pool& other_;
+};
+
+// --- independent connections
+
+// Under the lock.
+Worker free_independent(const TDBDETAIL& database, std::string_view connect_string) {
+    Worker best;
+    database.connects.Iterate([&](const CLOGCONNECT& element) {
+        const bool fits = element.Det->state == TCONNECTSTATE::AVAIL && element.Det->connect_string == connect_string;
+        if (fits) offer_free(best, element.Det);
+    });
+    return best;
+}
+
+// After the lock has been left.
+TCHOSENCONNECTION published(const std::shared_ptr<TDBDETAIL>& database, const TCHOSENCONNECTION& chosen, bool is_new) {
+    if (is_new) Publish_Connection_Count(*database);
+    return chosen;
+}
+
+} // namespace
+
+TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std::int32_t dbTransId, MayCreate may_create,
+                                const std::string& creation_text) {
+    constexpr TRESULTCODE no_transaction = TRESULTCODE::QLN_SEQUENCE_ERROR;
+    if (dbTransId == 0) {
+        Db_Log_Database(*database, "(Y6) XGetMyConnect was called with DBTransactId=0");
+        return {.result = no_transaction};
+    }
+    bool is_new = false;
+    TCHOSENCONNECTION chosen;
+    {
+        const synchro::Guard guard(database->lock);
+        const CLOGCONNECT* const known = database->connects.Get(dbTransId);
+        if (may_create == MayCreate::yes) {
+            if (!known) {
+                chosen = TransactionChoice(database, dbTransId, creation_text).choose(is_new);
+            } else {
+                chosen.worker = known->Det;
+                hand_out(*known->Det, creation_text);
+            }
+        } else if (known && known->Det->state != TCONNECTSTATE::AVAIL) { // an idle one has no transaction, whatever its id
+            chosen.worker = known->Det;
+        } else {
+            chosen.result = no_transaction;
+        }
+    }
+    if (chosen.result == no_transaction) {
+        Db_Log_Database(*database, "(Y7) XGetMyConnect: Mismatch transaction and database connection");
+    }
+    return published(database, chosen, is_new);
+}
+
+TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database, std::int32_t browse_limit,
+                                      const std::string& creation_text) {
+    bool is_new = false;
+    TCHOSENCONNECTION chosen;
+    {
+        const synchro::Guard guard(database->lock);
+        chosen = PoolChoice(database, browse_limit, creation_text).choose(is_new);
+    }
+    return published(database, chosen, is_new);
+}
+
+TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
+                                             const std::string& creation_text) {
+    const std::shared_ptr<TDBDETAIL>& database = Independent_Db();
+    const synchro::Guard guard(database->lock);
+    if (const Worker worker = free_independent(*database, connect_string)) {
+        if (TransactId == 0 || !Change_Connect_Id(*worker, TransactId)) {
+            Change_Connect_Id(*worker, Unique_Pool_Key(*database, worker->number));
+        }
+        hand_out(*worker, creation_text);
+        return {.worker = worker};
+    }
+    const bool is_free = TransactId != 0 && !database->connects.Get(TransactId);
+    TCHOSENCONNECTION created = CreateNewTDB_Task({.database = database,
+                                                   .connect_id = is_free ? TransactId : Unique_Pool_Key(*database, 0),
+                                                   .creation_text = creation_text,
+                                                   .connect_string = std::string(connect_string)},
+                                                  FirstConnect::by_first_request);
+    if (!created) created.result = TRESULTCODE::OTHER_ERROR;
+    return created;
+}
+
+} // namespace utility

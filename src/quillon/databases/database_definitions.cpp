@@ -1,0 +1,57 @@
+#include "quillon/databases/database_definitions.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "console/cono.h"
+#include "process/arguments.h"
+#include "quillon/core/connection_count.h"
+#include "quillon/databases/new_connection.h"
+
+namespace utility {
+
+namespace {
+
+// Its own log, if it is to have one.
+void open_log(TDBDETAIL& database) {
+    const auto definition = database.definition.get();
+    if (definition->parameters.LS <= 0) return Close(database.log);
+    const bool was_open = database.log.Enabled();
+    if (!Open(database.log, definition->parameters.LS, arguments::Application_Name.get(), definition->name())) {
+        cono::Put_Line("Error creating log " + Main_Path(database.log) + " or " + Error_Path(database.log), cono::Line_Kind::E);
+    } else if (!was_open) {
+        Put_Line(database.log, "Starting logging", false, false);
+    }
+}
+
+bool has_connections(TDBDETAIL& database) {
+    const synchro::Guard guard(database.lock);
+    return !database.connects.Is_Empty();
+}
+
+} // namespace
+
+void On_Db_Connect_Def(const m::d::CDB_CONNECTDEFMSG& message) {
+    const std::uint32_t id = message.object.item.object_id;
+    TDBDEFINITION definition{message.object, message.connection, Parse_Db_Params(message.connection.parameters)};
+    const bool is_off = definition.parameters.OFF;
+    std::shared_ptr<TDBDETAIL> database = Lookup_Locked(id);
+    const bool was_off = !database || database->definition.get()->parameters.OFF;
+    if (database) {
+        database->definition.set(std::move(definition));
+    } else {
+        database = std::make_shared<TDBDETAIL>(id, std::move(definition));
+        databases().Insert({id, database});
+    }
+    open_log(*database);
+
+    if (!Definitions_Complete) return;
+    if (was_off && !is_off && !has_connections(*database)) {
+        PreConnect(database);
+    } else {
+        Publish_Connection_Count(*database);
+    }
+}
+
+} // namespace utility

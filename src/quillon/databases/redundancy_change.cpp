@@ -1,0 +1,86 @@
+#include "quillon/databases/redundancy_change.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "console/cono.h"
+#include "console/version_info.h"
+#include "messages/m/roots.h"
+#include "process/arguments.h"
+#include "process/consolewin.h"
+#include "quillon/records/process_state.h"
+#include "quillon/records/queued_request.h"
+
+namespace utility {
+
+using cono::Line_Kind;
+
+namespace {
+
+void put(const std::string& text) { cono::Put_Line("ChangeRDStatus" + text, Line_Kind::I); }
+
+// A worker that has just ended has nothing left to do.
+void queue(TCONDETAIL& worker, std::unique_ptr<m::CMESSAGE> message, TREQUESTKIND kind) {
+    auto request = std::make_unique<TMSGQUEUEEL>(std::move(message));
+    request->kind = kind;
+    static_cast<void>(Queue_Request(worker, request));
+}
+
+void abort_all_handles() {
+    for (const auto& handle : Trans_Apply([](const TTRANSDETAIL&) { return true; })) {
+        if (handle->kind == THANDLEKIND::BROWSER) handle->Doomed = true;
+        auto end = std::make_unique<m::CTRANSSTATUS>();
+        end->status.TID = handle->id;
+        queue(*handle->worker, std::move(end), TREQUESTKIND::DB_TRANSACT_ABORT_SBS);
+    }
+}
+
+void Close_Db_Connections(TDBDETAIL& database) {
+    std::vector<std::shared_ptr<TCONDETAIL>> workers;
+    {
+        const synchro::Guard guard(database.lock);
+        database.connects.Iterate([&](const CLOGCONNECT& element) { workers.push_back(element.Det); });
+    }
+    for (const auto& worker : workers) {
+        queue(*worker, std::make_unique<m::CCHANGERDSTATUS>(), TREQUESTKIND::DB_CLOSECON_SBS);
+    }
+}
+
+void Close_All_Db_Connections() {
+    std::vector<std::shared_ptr<TDBDETAIL>> all;
+    databases().Iterate([&](const CDB_CONNECTOBJ& element) { all.push_back(element.Det); });
+    for (const auto& database : all) Close_Db_Connections(*database);
+}
+
+} // namespace
+
+void ChangeRDStatus() {
+    std::string state = " " + enumeration::image_or_number(Redundancy_State.load());
+    if (arguments::Workstation_Number != 0) state += " - " + enumeration::image_or_number(Client_Mode.load());
+    put(state);
+    Update_Title_Banner();
+    if (Process_Is_Active()) return put(" - going to Active on HOT");
+
+    put(" - closing all registered contexts");
+    abort_all_handles();
+    put(" - closing all transactions");
+    if (!arguments::Shared_Database) return;
+    if (arguments::Redundancy_Group.get().empty()) {
+        cono::Put_Line("Closing all connections due to /DBSH parameter", Line_Kind::I);
+        Close_All_Db_Connections();
+    } else {
+        cono::Put_Line("Both /DBSH and /RD parameters are configured, /DBSH will be ignored.", Line_Kind::W);
+    }
+}
+
+void Update_Title_Banner() {
+    const std::string banner =
+        version_info::Banner(arguments::Workstation_Name.get(), arguments::Application_Name.get(),
+                             enumeration::code(Redundancy_State.load()), enumeration::code(Client_Mode.load()));
+    consolewin::Set_Title(banner);
+    cono::SetCustomHeader(banner);
+}
+
+} // namespace utility

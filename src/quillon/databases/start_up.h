@@ -1,0 +1,17 @@
+// What the kernel's first messages start.
+#pragma once
+
+#include "messages/m-o/notices.h"
+#include "messages/m/connection.h"
+
+namespace utility {
+
+// The kernel has accepted the process, also again after a lost connection: asks for all definitions, opens the text log of the
+// process, and notes whether the process is the hot one. Ends the process when the kernel has reported an error instead.
+void Handle_Ans_Connect(const m::CANSCONNECT& message);
+
+// The kernel has sent all definitions. The first time the permanent connections of all databases are opened, and the call waits
+// a little for them.
+void On_It_Is_All(const m::o::CITISALLMSG& message);
+
+} // namespace utility

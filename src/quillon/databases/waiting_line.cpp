@@ -1,0 +1,162 @@
+#include "quillon/databases/waiting_line.h"
+
+#include <algorithm>
+#include <exception>
+#include <list>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "client/message_queue.h"
+#include "process/arguments.h"
+#include "process/assertutils.h"
+#include "process/periodic_actions.h"
+#include "quillon/core/log.h"
+#include "quillon/databases/connection_choice.h"
+#include "quillon/databases/queue_length.h"
+#include "quillon/records/process_state.h"
+
+namespace utility {
+
+using mess32::TRESULTCODE;
+using Request = std::unique_ptr<TMSGQUEUEEL>;
+
+namespace {
+
+struct Waiting {
+    TCONNECTIONWISH wish;
+    Request request;
+    TRESULTCODE result; // of the last try
+    std::int32_t tries = 1;
+};
+
+struct Line {
+    std::list<Waiting> requests; // of all databases, in the order of their arrival
+    bool is_timed = false;       // somebody will call `Try_Waiting_Requests`
+};
+
+Line& line() {
+    static Line& only = *new Line;
+    return only;
+}
+
+std::int32_t most_tries() {
+    const std::int32_t given = arguments::Free_Connection_Attempts;
+    return given > 0 ? given : 10;
+}
+
+TCHOSENCONNECTION choose(const TCONNECTIONWISH& wish, const std::string& creation_text) {
+    if (wish.begins_transaction) return XGetMyConnect(wish.database, wish.dbTransId, MayCreate::yes, creation_text);
+    if (wish.dbTransId != 0) return XGetMyConnect(wish.database, wish.dbTransId, MayCreate::no, creation_text);
+    return Get_Free_Connection(wish.database, wish.browse_limit, creation_text);
+}
+
+// Why the request is still here; none when it has gone.
+std::optional<TRESULTCODE> hand_over(const TCONNECTIONWISH& wish, Request& request) {
+    const std::string creation_text(request->fields().Comment);
+    for (;;) {
+        const TCHOSENCONNECTION chosen = choose(wish, creation_text);
+        if (!chosen) return chosen.result;
+        Check_Queue_Length(*chosen.worker);
+        if (Queue_Request(*chosen.worker, request)) return std::nullopt;
+        // It has just ended, and is not chosen again.
+    }
+}
+
+// A request waits behind those that need the same kind of connection. Work in a database transaction waits for the beginning of
+// that transaction alone.
+bool stands_behind(const TCONNECTIONWISH& wish, const TCONNECTIONWISH& earlier) {
+    if (wish.database != earlier.database) return false;
+    if (wish.dbTransId != 0 && !wish.begins_transaction) return earlier.dbTransId == wish.dbTransId;
+    const auto kind = [](const TCONNECTIONWISH& each) { return std::pair(each.dbTransId != 0, each.browse_limit > 0); };
+    return kind(wish) == kind(earlier);
+}
+
+using Place = std::list<Waiting>::iterator;
+
+// Null when nobody stands before this place for the same.
+const Waiting* before(Place end, const TCONNECTIONWISH& wish) {
+    const Place found =
+        std::find_if(line().requests.begin(), end, [&](const Waiting& earlier) { return stands_behind(wish, earlier.wish); });
+    return found == end ? nullptr : &*found;
+}
+
+struct Round : runnableaction::CRUNNABLEACTION {
+    void Run() override {
+        line().is_timed = false;
+        Try_Waiting_Requests();
+    }
+};
+
+struct OneSecond : periodic_actions::CPACTION {
+    bool Execute() override {
+        client::Post_Runnable_Action(std::make_shared<Round>());
+        return true;
+    }
+};
+
+void be_called_again() {
+    if (line().requests.empty() || std::exchange(line().is_timed, true)) return;
+    periodic_actions::Add(std::make_unique<OneSecond>());
+}
+
+// True when the request has left the line.
+bool try_again(Place place) {
+    Waiting& waiting = *place;
+    std::optional<TRESULTCODE> failure = waiting.result;
+    if (const Waiting* const earlier = before(place, waiting.wish)) {
+        failure = earlier->result;
+    } else if (Process_Is_Active()) {
+        failure = hand_over(waiting.wish, waiting.request);
+    } else {
+        waiting.tries = most_tries();
+    }
+    if (!failure) return true;
+    waiting.result = *failure;
+    if (++waiting.tries < most_tries() && *failure != TRESULTCODE::QLN_SEQUENCE_ERROR) return false;
+    Turn_Down(waiting.request, {.result = *failure});
+    return true;
+}
+
+} // namespace
+
+void Queue_To_Database(TCONNECTIONWISH wish, Request& request) {
+    TRESULTCODE result = TRESULTCODE::OTHER_ERROR;
+    if (const Waiting* const earlier = before(line().requests.end(), wish)) {
+        result = earlier->result;
+    } else {
+        const std::optional<TRESULTCODE> failure = hand_over(wish, request);
+        if (!failure) return;
+        result = *failure;
+        // Time cures all but this one.
+        if (result == TRESULTCODE::QLN_SEQUENCE_ERROR || most_tries() == 1) return Turn_Down(request, {.result = result});
+    }
+    line().requests.push_back({std::move(wish), std::move(request), result});
+    be_called_again();
+}
+
+void Try_Waiting_Requests() {
+    for (Place place = line().requests.begin(); place != line().requests.end();) {
+        bool has_left = true;
+        Take_Guarded(place->request, [&](Request&) { has_left = try_again(place); });
+        place = has_left ? line().requests.erase(place) : std::next(place);
+    }
+    be_called_again();
+}
+
+void Turn_Down(Request& request, const Refusal& refusal) {
+    const Request refused = std::move(request);
+    Refuse(*refused, refusal, RefusedBy::intake);
+}
+
+void Take_Guarded(Request& request, const std::function<void(Request&)>& step) {
+    const std::string kind(enumeration::image(request->kind));
+    try {
+        step(request);
+    } catch (const std::exception&) {
+        Write_Log({}, kind + " - exception " + assertutils::information(assertutils::occurrence()));
+        if (request) Turn_Down(request, {.result = TRESULTCODE::OTHER_ERROR});
+    }
+}
+
+} // namespace utility

@@ -1,0 +1,132 @@
+#include "quillon/intake/on_handles.h"
+
+#include <string>
+#include <utility>
+
+#include "console/cono.h"
+#include "console/textlog.h"
+#include "foundation/text/image.h"
+#include "messages/m-o/browser.h"
+#include "quillon/core/log.h"
+#include "quillon/databases/queue_length.h"
+#include "quillon/databases/waiting_line.h"
+#include "quillon/records/process_state.h"
+
+namespace utility {
+
+using mess32::TRESULTCODE;
+using Request = std::unique_ptr<TMSGQUEUEEL>;
+using Handle = std::shared_ptr<TTRANSDETAIL>;
+
+namespace {
+
+void refuse(Request& request, TRESULTCODE result) { Turn_Down(request, {.result = result}); }
+
+// What a script's request names.
+void forward(Request& request, TRESULTCODE otherwise) {
+    const Handle handle = Process_Is_Active() ? Trans_Find2(request->fields().Handle) : nullptr;
+    if (!handle) return refuse(request, otherwise);
+    Queue_To_Handle(request, handle, otherwise);
+}
+
+bool has_no_table(const TTRANSDETAIL& handle) {
+    if (!handle.table || Find_Table(handle.table->id)) return false;
+    cono::Put_Line(" [in XGetConStruct] : table" + number::image(handle.table->id) + " not found", cono::Line_Kind::D);
+    return true;
+}
+
+// Null, too, when the handle's table is not defined any more.
+Handle XGetConStruct(std::int32_t id) {
+    const Handle handle = Trans_Find2(id);
+    if (!handle) {
+        cono::Put_Line(" [in XGetConStruct] : connect" + number::image(id) + " not found", cono::Line_Kind::D);
+        return nullptr;
+    }
+    return has_no_table(*handle) ? nullptr : handle;
+}
+
+// The same for a request that needs an active process.
+Handle find_for_active(const TMSGQUEUEEL& request) {
+    return Process_Is_Active() ? XGetConStruct(request.fields().Handle) : nullptr;
+}
+
+} // namespace
+
+void Queue_To_Handle(Request& request, Handle handle, TRESULTCODE otherwise) {
+    TCONDETAIL& worker = *handle->worker;
+    Check_Trans_Queue_Length(worker);
+    if (!request->table) request->table = handle->table;
+    request->handle = std::move(handle);
+    if (!Queue_Request(worker, request)) refuse(request, otherwise);
+}
+
+// --- of scripts
+
+void Forward_Sql_Prepare(Request& request) { forward(request, TRESULTCODE::OBJECT_NOT_FOUND); }
+void Forward_Sql_Fetch(Request& request) { forward(request, TRESULTCODE::OK); }
+void Forward_Sql_Exec(Request& request) { forward(request, TRESULTCODE::OK); }
+void Forward_Sql_Close(Request& request) { forward(request, TRESULTCODE::OK); }
+
+void Forward_Sql_Bindin(Request& request) {
+    constexpr TRESULTCODE otherwise = TRESULTCODE::OBJECT_NOT_FOUND;
+    const Handle handle = Process_Is_Active() ? Trans_Find2(request->fields().Handle) : nullptr;
+    if (!handle || !handle->bBindIn) return refuse(request, otherwise);
+    Queue_To_Handle(request, handle, otherwise);
+}
+
+void Forward_Transaction_Control(Request& request) {
+    constexpr TRESULTCODE otherwise = TRESULTCODE::OBJECT_NOT_FOUND;
+    const Handle transaction = find_for_active(*request);
+    if (!transaction) return refuse(request, otherwise);
+    Queue_To_Handle(request, transaction, otherwise);
+}
+
+// --- of browsers and page connections
+
+void Forward_Pg_Ctrl(Request& request) {
+    if (!Process_Is_Active()) return refuse(request, TRESULTCODE::OK);
+    const Handle page = XGetConStruct(request->fields().Handle);
+    if (!page) return refuse(request, TRESULTCODE::QLN_SEQUENCE_ERROR);
+    Queue_To_Handle(request, page, TRESULTCODE::QLN_SEQUENCE_ERROR);
+}
+
+void Forward_Browser_Control(Request& request) {
+    const auto& control = static_cast<const m::o::CDBPCTRL&>(*request->message);
+    Handle browser;
+    if (control.Control != mess32::TLISTCOMMAND::CLOSELST) {
+        browser = find_for_active(*request);
+    } else if ((browser = Trans_Find2(control.ConnectId))) {
+        browser->Doomed = true;
+    }
+    if (!browser) return refuse(request, TRESULTCODE::COMMAND_NOT_ACCEPT);
+    Queue_To_Handle(request, browser, TRESULTCODE::COMMAND_NOT_ACCEPT);
+}
+
+void Forward_Database_New_Value(Request& request) {
+    if (const Handle browser = find_for_active(*request)) return Queue_To_Handle(request, browser, TRESULTCODE::OK);
+    if (request->fields().TransactId == 0) {
+        Write_Log({.name = "???"}, "DatabaseNewValue: This is very unexpected situation, please report!");
+    }
+    refuse(request, TRESULTCODE::OK);
+}
+
+void Forward_Auto_Refresh(Request& request) {
+    if (const Handle browser = find_for_active(*request)) return Queue_To_Handle(request, browser, TRESULTCODE::OK);
+    cono::Put_Line("Nenajdena CTransactEx", cono::Line_Kind::I);
+}
+
+// --- the end of a client's transaction
+
+void On_Trans_Status(const m::CTRANSSTATUS& message) {
+    const std::int32_t id = message.status.TID;
+    const Handle handle = Trans_Find2(id);
+    if (!handle) {
+        const std::string text = "Panic1: transaction" + number::image(id) + " not found, cannot close!";
+        return textlog::Put_Line(textlog::Default_Log(), text, false, false);
+    }
+    if (handle->Doomed.exchange(true)) return;
+    auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CTRANSSTATUS>(message));
+    static_cast<void>(Queue_Request(*handle->worker, request)); // a worker that has ended has closed its handles
+}
+
+} // namespace utility

@@ -1,0 +1,56 @@
+// One value in the form that ODBC reads and writes, and the one conversion each way between it and a system value.
+//
+// Fetch buffers and parameter buffers hand out their values as such elements.
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+#include "quillon/nrstruct_sql/column_kinds.h"
+#include "quillon/nrstruct_sql/connection.h"
+#include "values/global/value.h"
+#include "values/nrcalendar/clock.h"
+
+namespace nrstruct_sql {
+
+// A view of a value that lies in a buffer.
+struct BufferElement {
+    global::TCOLUMNKIND kind;
+    BufferForm form;
+    void* value;
+    SQLLEN* indicator;    // its length in bytes; SQL_NULL_DATA
+    std::size_t room = 0; // of a text, in units
+
+    bool is_null() const { return *indicator == SQL_NULL_DATA; }
+
+    std::int64_t integer() const;
+    void set_integer(std::int64_t number) const; // a range error when the form is too narrow
+
+    // The units of a text; of one that the driver had to cut, the whole characters that it left.
+    std::u16string_view text() const;
+};
+
+// How a connection wants values of a kind.
+inline BufferForm Buffer_Form(global::TCOLUMNKIND kind, const TDBCONNECTION& connection) {
+    const BufferForm form = Form_Of(kind).buffer;
+    return form.c_type == SQL_C_SBIGINT && connection.kind == TDATABASEKIND::ORACLE ? narrow_integer : form;
+}
+
+// The place of a kind in the lists of position codes for binding: integers, absolute times, reals, texts.
+constexpr int Binding_Place(global::TCOLUMNKIND kind) {
+    using enum global::TCOLUMNKIND;
+    return kind == TIMA ? 1 : kind == REAL || kind == TIMR ? 2 : kind == TEXT ? 3 : 0;
+}
+
+// A value without `VALID` becomes NULL. Raises a failure for what the element cannot hold, and leaves it as it was: a valid
+// value of another kind (none is converted), a time outside the calendar, a text that is too long or no UTF-8.
+void put_value(const BufferElement& element, const global::TUNIVALELEM& value, const TDBCONNECTION& connection);
+
+enum class NullText : bool { not_valid, valid };
+
+// A NULL is a value of the element's kind without `VALID`; `null_text` says whether that holds for texts, too. Raises a failure
+// for what the system cannot hold: an integer beyond 32 bits, a Boolean that is none, a time outside the calendar.
+global::TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const TDBCONNECTION& connection,
+                             NullText null_text);
+
+} // namespace nrstruct_sql

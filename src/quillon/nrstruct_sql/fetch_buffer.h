@@ -1,0 +1,72 @@
+// Fetch buffers: each holds the values of one result column for all rows of a block.
+//
+//     auto [buffer, outcome] = Bind_Fetch_Column(operation, statement, {.operation_name = "ReadRecord", ...});
+//
+// One fetch fills the bound buffers of all columns; row_values.h reads them.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string_view>
+#include <utility>
+
+#include "quillon/nrstruct_sql/buffer_element.h"
+#include "quillon/nrstruct_sql/statement.h"
+
+namespace nrstruct_sql {
+
+// The driver writes into a bound buffer until its statement is freed or bound to another, so it must live as long. The object
+// may move: its memory stays where it is.
+class CFETCHDATA {
+public:
+    // Every row is NULL until a fetch has filled it, and a buffer that is never bound stays so. `text_length` is that of the
+    // column, in UTF-16 units: below 1 it is `Text_Length()`, and 65,535 is the most.
+    CFETCHDATA(global::TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length = 0);
+
+    global::TCOLUMNKIND kind() const { return kind_; }
+    std::int32_t rows() const { return rows_; }
+
+    // The value of a row, from 1 on; a range error for any other.
+    BufferElement row(std::int32_t number) const;
+
+    // Binds all rows to a result column.
+    SQLRETURN bind(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);
+
+private:
+    SQLLEN* indicators() const { return reinterpret_cast<SQLLEN*>(memory_.get()); }
+    std::byte* values() const { return memory_.get() + static_cast<std::size_t>(rows_) * sizeof(SQLLEN); }
+
+    global::TCOLUMNKIND kind_;
+    std::int32_t rows_;
+    BufferForm form_;
+    std::size_t row_size_;                // bytes
+    std::unique_ptr<std::byte[]> memory_; // the indicators, then the values
+};
+
+struct FetchColumn {
+    std::string_view operation_name; // as error texts call it
+    std::string_view message_tail;   // the end of the error text
+    Position position;               // the first of 20 codes
+    bool repair = false;             // after a failure, as in `Step`
+    bool report = false;
+
+    global::TCOLUMNKIND kind;
+    std::int32_t number;          // as the error text counts
+    SQLUSMALLINT result_column;   // as the statement counts
+    std::int32_t rows;            // of a block
+    std::int32_t text_length = 0; // as for CFETCHDATA
+};
+
+// Makes a buffer and binds it to a result column of a statement. A failure sets the connection's last error text. After a
+// repair the operation starts again at its allocation.
+std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, const Statement& statement,
+                                                 const FetchColumn& column);
+
+// Stores a value into a row, for an edit through the cursor; fails as `put_value` does.
+inline void Set_Row_Value(const CFETCHDATA& buffer, std::int32_t row, const global::TUNIVALELEM& value,
+                          const TDBCONNECTION& connection) {
+    put_value(buffer.row(row), value, connection);
+}
+
+} // namespace nrstruct_sql

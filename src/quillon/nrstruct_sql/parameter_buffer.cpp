@@ -1,0 +1,60 @@
+#include "quillon/nrstruct_sql/parameter_buffer.h"
+
+#include <algorithm>
+
+#include "foundation/text/sfutf8.h"
+
+namespace nrstruct_sql {
+
+using global::TCOLUMNKIND;
+
+void DINFO::Alloc_Text_Buffer(std::size_t length) {
+    const std::size_t units = std::max(length, static_cast<std::size_t>(Text_Length())) + 1; // and a NUL
+    if (text_.size() < units) text_.resize(units);
+}
+
+BufferElement DINFO::element(TCOLUMNKIND kind) {
+    BufferElement element{.kind = kind, .form = Form_Of(kind).buffer, .value = value_, .indicator = &indicator_};
+    if (kind == TCOLUMNKIND::TEXT) {
+        Alloc_Text_Buffer();
+        element.value = text_.data();
+        element.room = text_.size();
+    } else if (narrow_integers_ && element.form.c_type == SQL_C_SBIGINT) {
+        element.form = narrow_integer;
+    }
+    return element;
+}
+
+bool DINFO::needs_binding(TCOLUMNKIND kind) {
+    if (!bound_value_) return true;
+    return indicator_ != SQL_NULL_DATA && (kind != bound_kind_ || element(kind).value != bound_value_);
+}
+
+SQLRETURN DINFO::bind(const Statement& statement, TCOLUMNKIND kind, SQLUSMALLINT number, SQLSMALLINT direction,
+                      const ParameterType& type) {
+    const auto call = [&] {
+        const BufferElement held = element(kind);
+        const bool is_text = kind == TCOLUMNKIND::TEXT;
+        const SQLULEN column_size = is_text && type.column_size == 0 ? held.room - 1 : type.column_size;
+        const SQLLEN size = held.form.element_size * static_cast<SQLLEN>(is_text ? held.room : 1);
+        bound_value_ = held.value;
+        bound_kind_ = kind;
+        return SQLBindParameter(statement.handle(), number, direction, held.form.c_type, type.sql_type, column_size,
+                                type.decimal_digits, held.value, size, &indicator_);
+    };
+    const SQLRETURN result = call();
+    if (result == SQL_SUCCESS || element(kind).form.c_type != SQL_C_SBIGINT) return result;
+    const std::int64_t number_held = element(kind).integer();
+    narrow_integers_ = true;
+    element(kind).set_integer(number_held);
+    return call();
+}
+
+void Value_To_Param_Buffer(TCOLUMNKIND kind, const global::TUNIVALELEM& value, DINFO& buffer, const TDBCONNECTION& connection) {
+    if (connection.kind == TDATABASEKIND::ORACLE) buffer.narrow_integers_ = true;
+    const auto* const text = std::get_if<std::string>(&value.payload());
+    if (kind == TCOLUMNKIND::TEXT && text) buffer.Alloc_Text_Buffer(krvu::sfutf8::UTF16_Length(*text));
+    put_value(buffer.element(kind), value, connection);
+}
+
+} // namespace nrstruct_sql

@@ -1,0 +1,19 @@
+// Stored procedures, and any other text that is executed for many rows of values.
+#pragma once
+
+#include <string_view>
+
+#include "quillon/nrstruct_sql/connection.h"
+#include "values/global/value.h"
+
+namespace nrstruct_sql {
+
+// Executes a text once for each row of a record, whose columns are the values of its markers: "call p(in ?, out ?)"; the words
+// are explained in procparameters.h. Every output that an execution has changed goes into its place in the record, with the
+// time of the execution.
+//
+// A failure is reported. It takes back what all rows have changed, where the connection commits by itself, but not what the
+// record has received. Only the allocation and the preparation are repaired.
+bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& connection, const Caller& caller);
+
+} // namespace nrstruct_sql

@@ -1,0 +1,33 @@
+#include "quillon/nrstruct_sql/select_text.h"
+
+#include <algorithm>
+
+#include "foundation/text/auxutil.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+std::string clause(std::string_view keyword, std::string_view text) {
+    return text.empty() ? std::string() : std::string(keyword) + std::string(text);
+}
+
+} // namespace
+
+std::string Select_Text(const TDBCONNECTION& connection, std::string_view table,
+                        std::span<const sqlrec32::TSTRUCTITEMDATA> structure, std::span<const TCOLUMNDESCRIPT> descriptions,
+                        std::string_view condition, std::string_view order) {
+    std::string columns;
+    for (std::size_t place = 0; place < std::min(structure.size(), descriptions.size()); ++place) {
+        if (!descriptions[place].found) continue;
+        if (!columns.empty()) columns += ",";
+        columns += QuoteIdentifier(connection, structure[place].column_name);
+    }
+    return "SELECT " + columns + " FROM " + std::string(table) + clause(" WHERE ", condition) + clause(" ORDER BY ", order);
+}
+
+std::string Count_Text(std::string_view table, std::string_view condition) {
+    return "SELECT COUNT(*) FROM " + std::string(table) + clause(" WHERE ", auxutil::Remove_Order_By(condition));
+}
+
+} // namespace nrstruct_sql

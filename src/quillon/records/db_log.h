@@ -1,0 +1,41 @@
+// Lines about the work on databases: in the database's own log or, behind its name, in that of the process.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "console/qln_trace.h"
+#include "console/textlog.h"
+#include "messages/core/message.h"
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/records/databases.h"
+#include "quillon/records/worker_record.h"
+
+namespace utility {
+
+void Db_Log_Named(textlog::CTEXTLOG* log, std::string_view database, std::string_view text); // the log may be null
+void Db_Log_Database(TDBDETAIL& database, std::string_view text);
+void Db_Log(const nrstruct_sql::TDBCONNECTION& connection, std::string_view text);
+
+// With the connection's name, while the database's `DEBUG` is on. On the connection's own thread; takes a text or what makes
+// it.
+template <qln_trace::TextOrMaker Text>
+void Db_Trace(const nrstruct_sql::TDBCONNECTION& connection, const Text& text) {
+    if (!connection.debug) return;
+    std::string line(connection.name);
+    if constexpr (std::convertible_to<Text, std::string_view>) {
+        line += std::string_view(text);
+    } else {
+        line += text();
+    }
+    Db_Log(connection, line);
+}
+
+// The same, and to the requester when the request asks for error texts.
+void Trace_And_Send(const TCONDETAIL& worker, const m::CMESSAGE& request, std::string_view text);
+
+// A queue has grown longer than it should.
+void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& worker, std::int32_t waiting); // the database may be null
+
+} // namespace utility

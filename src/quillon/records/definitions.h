@@ -1,0 +1,123 @@
+// The structures and tables that the kernel has defined.
+//
+//     if (const auto table = Find_Table(request.DbTableId)) {
+//         const auto definition = table->definition.get();
+//         open(definition->table.table_name, definition->key_columns);
+//     }
+//
+// A definition is a snapshot that never changes: a new one takes its place, and who holds the old one may finish with it. Only
+// the message-processing thread brings new ones. The record of a table lives as long as its object, and longer where a request
+// still names it.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/containers/protected_tree.h"
+#include "foundation/text/sbutf8.h"
+#include "messages/records/mess32.h"
+#include "messages/records/sqlrec32.h"
+#include "process/synchro.h"
+#include "quillon/nrstruct_sql/catalogue.h"
+#include "quillon/records/snapshot.h"
+#include "quillon/records/statistics.h"
+#include "values/global/value.h"
+#include "values/nrcalendar/clock.h"
+
+namespace utility {
+
+// --- structures
+
+struct CSTRUCTTYPDETAIL {
+    std::uint32_t id = 0;
+    krvu::sbutf8::BOUNDED_64 name;
+    std::vector<sqlrec32::TSTRUCTITEMDATA> columns; // lists of columns name them by their positions, from 1 on
+};
+
+struct CSTRUCTTYP {
+    std::uint32_t HOBJ = 0;
+    std::shared_ptr<const CSTRUCTTYPDETAIL> Det;
+    std::uint32_t key() const { return HOBJ; }
+};
+
+// --- tables
+
+struct TTABLEDEFINITION {
+    static constexpr std::uint8_t no_access = 0;
+    static constexpr std::uint8_t read_and_write = 2; // 1 allows reading
+
+    mess32::TOBJDESCRIPTION object;
+    sqlrec32::TDBTABLEDATA table;
+
+    // Positions in the structure, from 1 on; all empty while the structure is unknown.
+    std::vector<std::int32_t> key_columns; // at most 16
+    std::vector<std::int32_t> optional_columns;
+    std::vector<std::int32_t> not_null_columns;
+
+    std::string_view name() const { return object.item.object_name; }
+    std::uint32_t database_id() const { return object.item.word_a; }
+    std::uint8_t access_right() const { return table.kind; }
+};
+
+// What the database has said about a table's columns, with the definitions that it was asked for.
+struct TTABLECOLUMNS {
+    std::shared_ptr<const TTABLEDEFINITION> table;
+    std::shared_ptr<const CSTRUCTTYPDETAIL> structure;       // null: the kernel has not defined it
+    std::string qualified_name;                              // as SQL texts write it
+    std::vector<nrstruct_sql::TCOLUMNDESCRIPT> descriptions; // one for each column of the structure
+};
+
+struct TTABLEDETAIL {
+    TTABLEDETAIL(std::uint32_t object_id, TTABLEDEFINITION first_definition)
+        : id(object_id), definition(std::move(first_definition)) {}
+
+    // Those that were read for the table and structure as they are defined now; null when the database is to be asked again.
+    std::shared_ptr<const TTABLECOLUMNS> current_columns() const;
+
+    const std::uint32_t id;
+    Snapshot<TTABLEDEFINITION> definition; // never null
+    Snapshot<TTABLECOLUMNS> columns;       // the last ones that were read
+    std::atomic<std::int32_t> browser = 0; // the one that may edit the table, by its handle's id; 0: none
+    RequestStatistics<table_request_kinds> statistics;
+
+    // Held by who asks the database for the columns, so that others wait for the answer and don't ask, too.
+    synchro::TCRITICALSECTION catalogue_lock{synchro::LockPlace::table_catalogue};
+};
+
+struct CDBTABLEOBJ {
+    std::uint32_t HOBJ = 0;
+    std::shared_ptr<TTABLEDETAIL> Det;
+    std::uint32_t key() const { return HOBJ; }
+};
+
+struct TDBDETAIL;
+
+// A table whose old rows are deleted from time to time.
+struct CCLEARTABLEOBJ {
+    std::uint32_t HOBJ = 0;
+    std::shared_ptr<TTABLEDETAIL> Det;
+    std::shared_ptr<const TTABLEDEFINITION> definition; // that asked for it
+    krvu::sbutf8::BOUNDED_32 time_column;               // of a row's time
+    nrcalendar::TTIME last_run = 0.0;
+    std::shared_ptr<TDBDETAIL> database;
+    std::uint32_t key() const { return HOBJ; }
+};
+
+// --- the registries
+
+table::tree::TPROTECTEDTREE<CSTRUCTTYP>& structures();
+table::tree::TPROTECTEDTREE<CDBTABLEOBJ>& tables();
+table::tree::TPROTECTEDTREE<CCLEARTABLEOBJ>& periodic_deletes();
+
+// Null when there is none.
+std::shared_ptr<const CSTRUCTTYPDETAIL> Find_Structure(std::uint32_t id);
+std::shared_ptr<TTABLEDETAIL> Find_Table(std::uint32_t id);
+
+// What answers tell about an object that is opened, with the value that it is opened with.
+mess32::TOBJBASEINFO Db_Object_Info(const mess32::TOBJDESCRIPTION& object, const global::TUNIVAL& value);
+
+} // namespace utility

@@ -1,0 +1,57 @@
+#include "quillon/records/queued_request.h"
+
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "console/cono.h"
+#include "messages/core/class_registry.h"
+#include "messages/m/roots.h"
+
+namespace utility {
+
+namespace {
+
+const TREQUESTCLASS& class_of(const m::CMESSAGE& message) {
+    const TREQUESTCLASS* const known = Find_Request(message);
+    if (!known) throw errors::PROGRAM_ERROR(std::string(messages::External_Name(message)) + " is no request for a worker");
+    return *known;
+}
+
+void raise_peak(std::atomic<std::int32_t>& peak, std::int32_t length) {
+    std::int32_t before = peak;
+    while (before < length && !peak.compare_exchange_weak(before, length)) {
+    }
+}
+
+} // namespace
+
+TREFRESHBATCH::~TREFRESHBATCH() {
+    if (TransactId == 0) return;
+    try {
+        const Refusal success{.result = mess32::TRESULTCODE::OK};
+        Send({Status_Answer<m::CTRANSSTATUS>(TransactId, success, mess32::TTRANSSTATUS::TR_SUCCESS), priority});
+    } catch (const std::exception&) {
+        cono::Put_Line("Error answering a table refresh: " + errors::describe_current().message, cono::Line_Kind::E);
+    }
+}
+
+TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
+    : known(class_of(*request)), message(std::move(request)), kind(known.kind) {}
+
+bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request) {
+    if (!worker.MsgQueue.Put(request)) return false;
+    raise_peak(worker.queue_peak, std::max(worker.MsgQueue.Length(), 1)); // 0 when the worker was quick
+    return true;
+}
+
+void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal, RefusedBy who) {
+    Refusal with_object = refusal;
+    if (request.table && refusal.object_id == 0) {
+        with_object.object_id = request.table->id;
+        with_object.object_name = request.table->definition.get()->name();
+    }
+    for (Answer& answer : request.known.refuse(*request.message, with_object, who)) Send(std::move(answer));
+}
+
+} // namespace utility

@@ -1,0 +1,26 @@
+// The kinds of database requests, by which they are counted, and the names of the operations inside them.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+#include "foundation/enumeration.h"
+#include "messages/m-db/requests.h"
+
+namespace utility {
+
+ENUMERATION(TREQUESTKIND, std::uint8_t, BROWSER_OPEN, BROWSER_CONTROL, BROWSER_EDIT, DB_CONNECT, DB_CONTROL, PG_CONNECT,
+            PG_CONTROL, DB_REFRESH_TABLE, DB_CONTROL_BLOB, SQL_CONNECT, SQL_FREE, SQL_PREPARE, SQL_BINDIN, SQL_FETCH,
+            DB_TRANS_OPEN, DB_TRANS_CONTROL, SQL_EXEC_DIRECT, SQL_EXEC_PROC, SQL_SELECT, DB_TRANSACT_ABORT,
+            DB_TRANSACT_ABORT_SBS, DB_CLOSECON_SBS, DB_RECONNECT_AFTER_ERROR)
+
+inline constexpr std::size_t request_kinds = 23;
+inline constexpr std::size_t table_request_kinds = 11; // the first ones are also counted for their table
+
+// Both are for traces, in equal width where a column needs it, and have "?" for an operation that the request does not know. A
+// range error for a number that is no operation at all.
+std::string_view Pg_Operation_Image(m::db::TDBOPERATION operation);
+std::string_view Blob_Operation_Image(m::db::TDBOPERATION operation, bool is_direct);
+
+} // namespace utility

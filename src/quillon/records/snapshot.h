@@ -1,0 +1,36 @@
+// A value that is replaced as a whole while other threads read it.
+//
+// Readers keep what they got for as long as they need it; it never changes under their hands. The next reading may find
+// another.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <utility>
+
+namespace utility {
+
+template <class T>
+class Snapshot {
+public:
+    Snapshot() = default;
+    explicit Snapshot(T value) : value_(std::make_shared<const T>(std::move(value))) {}
+
+    // Null before the first value.
+    std::shared_ptr<const T> get() const {
+        const std::scoped_lock guard(lock_);
+        return value_;
+    }
+
+    void set(std::shared_ptr<const T> value) {
+        const std::scoped_lock guard(lock_);
+        value_.swap(value); // the old one ends after the lock has been left
+    }
+    void set(T value) { set(std::make_shared<const T>(std::move(value))); }
+
+private:
+    mutable std::mutex lock_;
+    std::shared_ptr<const T> value_;
+};
+
+} // namespace utility

@@ -1,0 +1,123 @@
+#include "quillon/worker/close.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "console/qln_trace.h"
+#include "foundation/text/image.h"
+#include "quillon/core/refresh.h"
+#include "quillon/nrstruct_sql/select_statement.h"
+#include "quillon/records/db_log.h"
+#include "quillon/records/process_state.h"
+#include "quillon/records/worker_position.h"
+
+namespace utility {
+
+namespace {
+
+class Closing {
+public:
+    Closing(WorkerConnection& worker, std::shared_ptr<TTRANSDETAIL> handle, bool is_traced)
+        : worker_(worker), con_(worker.con), handle_(std::move(handle)), label_(Close_Label(handle_->kind)),
+          is_traced_(is_traced) {}
+
+    void run() {
+        at(0);
+        if (is_traced_) trace(" BEG" + number::image(handle_->id));
+        commit_pending_change();
+        if (handle_->is_in_transaction()) {
+            free_statements(*handle_); // its marks are needed until the commit
+        } else if (handle_->kind == THANDLEKIND::TRANSACTION) {
+            end_transaction();
+        } else {
+            end_handle(*handle_);
+            if (con_.is_independent() && con_.handles.count() == 0) roll_back();
+            refresh_others();
+        }
+        if (is_traced_) trace(" END");
+    }
+
+private:
+    void at(int number) const { con_.utility_position = U_ENDOFTRANSACTION(number); }
+    void trace(const std::string& text) const { Db_Trace(con_, label_ + text); }
+
+    void commit_pending_change() const {
+        if (!con_.auto_commit || !con_.commit_pending) return;
+        at(1);
+        if (!Commit(con_)) trace(" BEG - COMMIT FAILED " + number::image(handle_->id));
+        at(2);
+    }
+
+    void free_statements(const TTRANSDETAIL& handle) const {
+        TOPENHANDLE* const open = con_.handles.find(handle.id);
+        if (open) {
+            at(6);
+            if (open->browser) FreeSelectStmt(con_, std::move(open->browser->select));
+            at(7);
+            open->script.reset();
+            open->browser.reset();
+            open->columns.reset();
+            at(8);
+        }
+        if (handle.table) Release_Browser_Mark(*handle.table, handle.id);
+    }
+
+    void end_handle(const TTRANSDETAIL& handle) const {
+        free_statements(handle);
+        Trans_Free(handle);
+        con_.handles.close(handle.id);
+    }
+
+    void roll_back() const {
+        at(9);
+        worker_.set_context(TCONTEXTKIND::TRANS_CLOSE, *handle_);
+        Rollback(con_);
+        at(10);
+    }
+
+    void end_transaction() const {
+        roll_back();
+        qln_trace::Trace_Sql(con_.log, con_.debug, "Trans Close, auto rollback:" + handle_->comment);
+        std::vector<std::shared_ptr<TTRANSDETAIL>> members;
+        con_.handles.iterate([&](const TOPENHANDLE& open) {
+            if (open.Det != handle_ && open.Det->dbTransId == handle_->id) members.push_back(open.Det);
+        });
+        for (const auto& member : members) {
+            member->Doomed = true;
+            end_handle(*member);
+            trace(" killing trans" + number::image(member->id));
+        }
+        end_handle(*handle_);
+        at(14);
+    }
+
+    // Whoever else shows the table. After a database transaction, its commit has done that.
+    void refresh_others() const {
+        if (!Process_Is_Active() || !handle_->table || !handle_->refresh_pending) return;
+        at(15);
+        const std::int32_t refreshes =
+            Refresh_Table({.table_id = handle_->table->id, .Comment = "Triggered by " + label_ + handle_->comment});
+        at(16);
+        if (refreshes > 0) trace(" triggered" + number::image(refreshes) + " refresh(s)");
+    }
+
+    WorkerConnection& worker_;
+    TCONDETAIL& con_;
+    const std::shared_ptr<TTRANSDETAIL> handle_;
+    const std::string label_;
+    const bool is_traced_;
+};
+
+} // namespace
+
+void Close_Transaction(WorkerConnection& worker, std::int32_t handle_id, bool is_traced) {
+    const auto handle = Trans_Find2(handle_id);
+    if (!handle || handle->worker != worker.record) {
+        Db_Trace(worker.con, " panic2: transaction " + number::image(handle_id) + " not found, cannot close!");
+        return;
+    }
+    Closing(worker, handle, is_traced).run();
+}
+
+} // namespace utility

@@ -1,0 +1,137 @@
+// The connection from its worker's side: how it is opened, kept usable and repaired, and for whom its session works.
+//
+// Everything here runs on the worker's thread. Executors use it through `Worker` (worker.h).
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "messages/m-db/requests.h"
+#include "quillon/nrstruct_sql/worker_context.h"
+#include "quillon/records/queued_request.h"
+#include "quillon/records/worker_record.h"
+#include "quillon/worker/session_context.h"
+
+namespace utility {
+
+// Whether a new handle can be made on the connection.
+enum class Readiness : std::uint8_t {
+    ready,
+    not_opened, // the thread's last SQL error says why
+    lost,       // it served a database transaction and is closed, so what that did is gone
+};
+
+// How often the opening of a connection is tried.
+enum class Attempts : std::uint8_t {
+    once,    // for a request, whose client waits
+    several, // four times, and a permanent connection without end
+};
+
+// The pauses between two attempts. Only tests change them.
+inline std::atomic<std::chrono::milliseconds> pause_after_failure = std::chrono::milliseconds(10'000);
+inline std::atomic<std::chrono::milliseconds> pause_while_off = std::chrono::milliseconds(1'000);
+
+class WorkerConnection : public nrstruct_sql::TWORKERCONTEXT {
+public:
+    explicit WorkerConnection(std::shared_ptr<TCONDETAIL> its_record);
+    WorkerConnection(const WorkerConnection&) = delete;
+    WorkerConnection& operator=(const WorkerConnection&) = delete;
+
+    const std::shared_ptr<TCONDETAIL> record;
+    TCONDETAIL& con; // the same
+
+    // --- for requests
+
+    // Opens a connection that was never open, and repairs one that has been closed.
+    Readiness make_ready();
+    // The same for a request on a handle. False when the connection stays closed, and when it is no longer the one in which the
+    // handle's database transaction has worked.
+    bool is_ready_for(TOPENHANDLE& handle);
+    // The same for the beginning of a database transaction, when there is nothing yet that could be lost.
+    bool is_ready_for_transaction();
+
+    // The session works for this client from now on. Before the first statement of every request; the id is for traces.
+    void set_context(TCONTEXTKIND kind, std::int32_t handle_id, const m::db::TOWNER& owner);
+    void set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle) { set_context(kind, handle.id, handle.owner); }
+
+    // For the operations of the SQL layer, which repair a broken connection through it, once in a request. The connection of a
+    // database transaction is not repaired.
+    nrstruct_sql::Caller caller() { return {.context = this, .debug_message = sends_debug_, .requester = requester_}; }
+    // Whether a step that was interrupted by a repair starts again; true at the beginning of each request.
+    bool Retry = true;
+    // Whether a repair was tried since the request's statements have begun.
+    bool is_repaired() const { return Reopened; }
+
+    // For the database's trace and, when the request asks for error texts, for the requester.
+    void trace(std::string_view text) const;
+
+    // --- for the thread
+
+    // Permanent connections are never closed for idleness, and are repaired without end.
+    bool is_permanent() const;
+
+    // Waits while the database is switched off or, with the option /DBSH, the process is standby; a single attempt fails then.
+    // The text says in reports for whom the connection is opened.
+    bool Connect_With_Retries(Attempts attempts, std::string_view text);
+
+    // A closed connection of a database that is switched off. What is asked of it, `refuse_off` answers with `QLN_OFF`; a
+    // handle that is to be closed is closed.
+    bool is_off() const;
+    void refuse_off(const TMSGQUEUEEL& request);
+
+    // When another worker of the database had to repair its connection: looks at this one, too. `is_idle`: no request is about
+    // to be executed.
+    void Recheck_Connection(bool is_idle);
+
+    // The sign of life that keeps an idle connection open.
+    void EmptyOperation();
+
+    // After every request: repairs a connection that proved broken, ends a transaction that nobody has begun on purpose, and
+    // makes the connection available to others.
+    void After_Request();
+
+    // --- for the SQL layer
+
+    bool repair(const nrstruct_sql::Statement& failed) override;
+    std::string describe() const override;
+
+protected:
+    ~WorkerConnection() = default;
+
+    // The next request: from now on a broken connection can be repaired again.
+    void begin_request(const TREQUESTFIELDS& fields);
+
+private:
+    // connect.cpp
+    bool open(std::string_view text, bool no_report);
+    bool repair_closed(std::string_view text);
+    void sleep(std::chrono::milliseconds time) const; // with a sign of life before and after it
+
+    // repair.cpp
+    void report_closing(std::string_view place) const;
+    bool reopen();
+    bool repair_repeatedly(std::string_view label, bool without_end);
+    void CloseTrans();
+    bool is_broken();
+
+    // after_request.cpp
+    void reset_auto_commit();
+    void end_idle_transaction();
+    void spread_reconnect();
+    void become_available(std::string_view label, TCONNECTSTATE after_live);
+
+    SessionContext context_;
+    bool sends_debug_ = false;
+    std::int32_t requester_ = 0;
+    std::int32_t handle_id_ = 0; // that the request works on
+
+    bool Reopened = false;
+    bool ReopenTrans = false; // a repair may take the connection of a database transaction, too
+    std::int32_t seen_generation_;
+};
+
+} // namespace utility

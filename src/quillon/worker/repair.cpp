@@ -1,0 +1,118 @@
+#include <optional>
+
+#include "console/textlog.h"
+#include "quillon/core/log.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/statement.h"
+#include "quillon/worker/close.h"
+#include "quillon/worker/connection.h"
+
+namespace utility {
+
+using namespace nrstruct_sql;
+
+std::string WorkerConnection::describe() const {
+    const auto labelled = [](std::string_view label, const std::string& text) {
+        return text.empty() ? text : std::string(label) + text;
+    };
+    if (!con.is_independent()) return labelled("CONN:", Connection_Text(con));
+    const TOPENHANDLE* const handle = con.handles.find(handle_id_);
+    if (handle && !handle->Det->comment.empty()) return labelled("TRANS:", handle->Det->comment);
+    return labelled("LAST:", con.comment);
+}
+
+// --- during a request
+
+bool WorkerConnection::repair(const Statement& failed) {
+    const auto log = [&](std::string_view text, ConsoleFile file = ConsoleFile::log) {
+        if (!Quiet) Log_Request_Error(con, text, file);
+    };
+    if (!Quiet) Handle_Stmt_Error(con, failed, caller());
+    con.broken = true;
+    if (Reopened) return false;
+    if (!con.auto_commit && !ReopenTrans) {
+        Log_Request_Error(con, "Broken transaction connection detected, not reopening ..");
+        if (!con.is_independent()) report_closing("ErrHandler");
+        return false;
+    }
+    if (!con.auto_commit) log("Broken transaction connection detected, reopening ..");
+    if (!IsConnectionBroken(con)) {
+        log("Connection not broken.");
+        return false;
+    }
+    log("Broken connection detected, reopening ..");
+    Reopened = true;
+    const bool is_open = reopen();
+    log(is_open ? "success!" : "failure!", ConsoleFile::debug);
+    return is_open && Retry;
+}
+
+bool WorkerConnection::reopen() {
+    con.broken = true;
+    CloseDatabase(con, true);
+    if (!open(describe(), Quiet)) return false;
+    con.reopened = true;
+    set_context(con.is_independent() ? TCONTEXTKIND::ERR_HND_CS : TCONTEXTKIND::ERR_HND, con.connect_id, context_.owner());
+    return true;
+}
+
+void WorkerConnection::report_closing(std::string_view place) const {
+    textlog::Put_Line(textlog::Default_Log(),
+                      "->Db " + std::string(con.database->definition.get()->name()) + " " + std::string(con.name) +
+                          " closing broken transaction operations (" + std::string(place) + "):",
+                      false, false);
+}
+
+// --- between requests
+
+bool WorkerConnection::repair_repeatedly(std::string_view label, bool without_end) {
+    const auto log = [&](std::string_view text) { Log_Request_Error(con, std::string(label) + " " + std::string(text)); };
+    Quiet = true;
+    bool is_open = reopen();
+    for (int attempt = 1; !is_open && (without_end || attempt < 4) && !con.parameters().OFF; ++attempt) {
+        log("error reconnecting");
+        sleep(pause_after_failure);
+        is_open = reopen();
+    }
+    Quiet = false;
+    if (is_open) log("reconnected");
+    return is_open;
+}
+
+void WorkerConnection::CloseTrans() {
+    std::optional<std::int32_t> transaction;
+    con.handles.iterate([&](const TOPENHANDLE& handle) {
+        handle.Det->Doomed = true;
+        if (handle.Det->kind == THANDLEKIND::TRANSACTION) transaction = handle.Det->id;
+    });
+    if (!transaction) return;
+    report_closing("CloseTrans");
+    Close_Transaction(*this, *transaction, true);
+}
+
+// A look at the connection begins a transaction in many databases.
+bool WorkerConnection::is_broken() {
+    if (IsConnectionBroken(con)) return true;
+    end_idle_transaction();
+    return false;
+}
+
+void WorkerConnection::Recheck_Connection(bool is_idle) {
+    const std::int32_t generation = con.database->reconnect_generation;
+    if (generation == seen_generation_) return;
+    seen_generation_ = generation;
+    if (con.opening == 0) return; // its first request opens it
+    Log_Request_Error(con, "[B] checking if disconnected..");
+    if (!is_broken()) return;
+    Log_Request_Error(con, "[B] disconnected, trying to repare ..");
+    if (!con.auto_commit) CloseTrans();
+    if (repair_repeatedly("[B]", false)) {
+        con.reopened = false; // the others know already
+        con.broken = false;
+        if (is_idle) become_available("[B]", TCONNECTSTATE::LIVE);
+    } else {
+        CloseDatabase(con, true);
+    }
+}
+
+} // namespace utility

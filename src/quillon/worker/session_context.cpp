@@ -1,0 +1,144 @@
+#include "quillon/worker/session_context.h"
+
+#include <string_view>
+#include <utility>
+
+#include "foundation/text/image.h"
+#include "platform/thread.h"
+#include "process/debuginfo.h"
+#include "quillon/core/log.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/records/db_log.h"
+#include "values/global/conversions.h"
+
+namespace utility {
+
+using namespace nrstruct_sql;
+
+namespace {
+
+std::string tag_of(const m::db::TOWNER& owner) { return conversions::global::Context_Tag(owner.first, owner.second); }
+
+std::string_view image(bool value) { return value ? "TRUE" : "FALSE"; }
+
+std::int32_t version_of(const std::shared_ptr<const TCLIENTCONTEXT>& context) { return context ? context->version : 0; }
+
+// A new client of a connection by connect string counts as a new session.
+bool is_always_written(TCONTEXTKIND kind) {
+    using enum TCONTEXTKIND;
+    return kind == INTERNAL_INIT || kind == ERR_HND || kind == ERR_HND_CS || kind == SQL_CONNECT_CS || kind == SQL_SELECT_CS;
+}
+
+std::string Param_Column_Type(TDATABASEKIND kind) {
+    const std::string length = number::image(64);
+    if (kind == TDATABASEKIND::ORACLE) return " VARCHAR2(" + length + " CHAR)";
+    if (kind == TDATABASEKIND::MSSQL) return " VARCHAR(" + length + ")";
+    return " CHAR(" + length + ")";
+}
+
+std::string with_table(std::string_view before, std::string_view behind = {}) {
+    return std::string(before) + std::string(process_params_table) + std::string(behind);
+}
+
+bool empty_table(TCONDETAIL& worker) { return Exec_Direct_Once(worker, with_table("DELETE FROM ")); }
+
+bool create_table(TCONDETAIL& worker) {
+    const std::string type = Param_Column_Type(worker.kind);
+    const std::string columns = " (" + QuoteIdentifier(worker, "PARAM_NAME") + type + " NOT NULL PRIMARY KEY," +
+                                QuoteIdentifier(worker, "PARAM_VALUE") + type + " NOT NULL) ON COMMIT PRESERVE ROWS";
+    const bool is_created = Exec_Direct_Once(worker, with_table("CREATE GLOBAL TEMPORARY TABLE ", columns));
+    if (is_created) {
+        Db_Log(worker, Db_Context_Prefix(worker) + " Temporary table was created.");
+    } else {
+        Log_Request_Error(worker, Db_Context_Prefix(worker) + " Cannot create temporary table!");
+    }
+    return is_created;
+}
+
+bool insert_row(TCONDETAIL& worker, const std::string& name, const std::string& value) try {
+    const std::string columns = " (" + QuoteIdentifier(worker, "PARAM_NAME") + "," + QuoteIdentifier(worker, "PARAM_VALUE") +
+                                ") VALUES (" + std::string(Parameter_Marker()) + "," + std::string(Parameter_Marker()) + ")";
+    return Exec_Direct_Once(worker, with_table("INSERT INTO ", columns), {name, value});
+} catch (const errors::Failure&) {
+    return false; // no database takes such a text
+}
+
+} // namespace
+
+void Register_Context_Categories() {
+    context_categories.details = debuginfo::Register("DBG.QUILLON.DBCTX", "Detailed information about Quillon client context.");
+    context_categories.csv =
+        debuginfo::Register("DBG.QUILLON.DBCTX.CSV", "Detailed csv information about Quillon client context.");
+}
+
+void SessionContext::Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner) {
+    if (worker.opening != opening_) begin_session(worker);
+    owner_ = owner;
+    const bool has_owner = owner != m::db::TOWNER{};
+    const Context context = has_owner && find_client_context ? find_client_context(owner) : nullptr;
+
+    std::string trace;
+    const bool is_traced = debuginfo::Is_On(context_categories.csv);
+    if (is_traced) {
+        trace = with_table(";") + ";" + number::decimal(worker.number) + ";" + std::string(enumeration::image(kind)) + ";" +
+                number::decimal(handle) + ";" + platform::thread_identity() + ";" + tag_of(owner) + ";" +
+                std::string(image(context != nullptr)) + ";" + number::decimal(version_of(written_)) + ";" +
+                number::decimal(version_of(context));
+    }
+    if (kind == TCONTEXTKIND::ROLLBACK || kind == TCONTEXTKIND::TRANS_CLOSE) {
+        is_known_ = false;
+    } else {
+        update(worker, kind, context, trace);
+    }
+    if (is_traced) Db_Log(worker, trace);
+}
+
+void SessionContext::begin_session(const TCONDETAIL& worker) {
+    opening_ = worker.opening;
+    written_ = nullptr;
+    is_known_ = true;
+    rows_may_be_there_ = false;
+}
+
+void SessionContext::update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context& context, std::string& trace) {
+    if (is_known_ && context == written_ && !is_always_written(kind)) return;
+    if (context) {
+        std::string written;
+        const bool is_complete = write(worker, *context, written);
+        trace += ";set" + written + ";" + std::string(image(is_complete));
+        if (!is_complete) {
+            Log_Request_Error(worker,
+                              Db_Context_Prefix(worker) + " Cannot update all parameters of dbCtxId =" + tag_of(owner_) + "!");
+        } else if (debuginfo::Is_On(context_categories.details)) {
+            Db_Log(worker, Db_Context_Prefix(worker) + " SET PARAMS" + written + " of dbCtxId =" + tag_of(owner_));
+        }
+        commit(worker);
+    } else if (rows_may_be_there_) {
+        const bool is_empty = empty_table(worker);
+        trace += ";del;" + std::string(image(is_empty));
+        rows_may_be_there_ = !(commit(worker) && is_empty);
+    }
+    written_ = context;
+    is_known_ = true;
+}
+
+bool SessionContext::write(TCONDETAIL& worker, const TCLIENTCONTEXT& context, std::string& written) {
+    rows_may_be_there_ = true;
+    if (!empty_table(worker) && !create_table(worker)) return false;
+    const bool is_shown = debuginfo::Is_On(context_categories.details) || debuginfo::Is_On(context_categories.csv);
+    for (const auto& [name, value] : context.parameters) {
+        const bool is_written = insert_row(worker, name, value);
+        if (is_shown) written += " \"" + name + "=" + value + "\"";
+        if (!is_written) return false;
+    }
+    return true;
+}
+
+bool SessionContext::commit(TCONDETAIL& worker) const {
+    if (!worker.auto_commit) return false;
+    if (Commit(worker)) return true;
+    Log_Request_Error(worker, "Commit after SET PARAMS dbCtxId =" + tag_of(owner_) + " FAILED !");
+    return false;
+}
+
+} // namespace utility

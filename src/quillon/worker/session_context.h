@@ -1,0 +1,70 @@
+// On whose behalf a database session works.
+//
+// A client can declare named parameters for its work, its context. Before an operation the worker writes those of the
+// operation's owner into the table `process_params_table` of its session, where triggers, views and procedures of the database
+// find them.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "foundation/enumeration.h"
+#include "messages/m-db/requests.h"
+#include "quillon/records/worker_record.h"
+
+namespace utility {
+
+// What is going to be done in the session. The first ones come from the worker itself, those that begin with PG from browsers
+// and page connections.
+ENUMERATION(TCONTEXTKIND, std::uint8_t, UNDEF, INTERNAL_INIT, ERR_HND, ERR_HND_CS, ROLLBACK, TRANS_CLOSE, PG_INITIALIZE,
+            DB_CONNECT, PG_CONNECT, SQL_CONNECT, SQL_CONNECT_CS, SQL_SELECT, SQL_SELECT_CS, DB_TRANS_OPEN, DBS_READ, DBS_INSERT,
+            DBS_UPDATE, DBS_DELETE, DBS_INSUPD, DBS_READ_BLOB, DBS_UPDATE_BLOB, SQL_EXEC_DIRECT, SQL_EXEC_PROC, SQL_PREPARE,
+            SQL_BINDIN, SQL_FETCH, DB_READ, DB_INSERT, DB_UPDATE, DB_DELETE, DB_INSUPD, DB_READ_BLOB, DB_UPDATE_BLOB,
+            PG_PREV_LST, PG_NEXT_LST, PG_CLOSE_LST, PG_TOP_LST, PG_END_LST, PG_PAGE_LST, PG_REFRESH_LST, PG_REFRESH_ALL_LST,
+            PG_REC_UPDATE, PG_REC_DELETE, PG_REC_INSERT, PG_READ, PG_INSERT, PG_UPDATE, PG_DELETE, PG_REFRESH_TABLE)
+
+// A client's parameters by their names. It never changes: a new one takes its place.
+struct TCLIENTCONTEXT {
+    std::int32_t version = 0; // for traces
+    std::map<std::string, std::string> parameters;
+};
+
+// Finds the context of an owner, null when it has none. Whoever keeps the contexts fills it at start; until then nobody has
+// one.
+inline std::shared_ptr<const TCLIENTCONTEXT> (*find_client_context)(const m::db::TOWNER& owner) = nullptr;
+
+// The debug categories DBG.QUILLON.DBCTX and DBG.QUILLON.DBCTX.CSV; registered at start.
+struct ContextCategories {
+    std::int32_t details = 0;
+    std::int32_t csv = 0;
+};
+inline ContextCategories context_categories;
+void Register_Context_Categories();
+
+// What one worker knows of that table in its session.
+class SessionContext {
+public:
+    // Writes the owner's parameters, unless they are there already. A failure is logged, and the operation goes on. The handle
+    // is for the trace.
+    void Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner);
+
+    const m::db::TOWNER& owner() const { return owner_; }
+
+private:
+    using Context = std::shared_ptr<const TCLIENTCONTEXT>;
+
+    void begin_session(const TCONDETAIL& worker);
+    void update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context& context, std::string& trace);
+    bool write(TCONDETAIL& worker, const TCLIENTCONTEXT& context, std::string& written);
+    bool commit(TCONDETAIL& worker) const; // false also in a database transaction, which is not ours to commit
+
+    m::db::TOWNER owner_;
+    std::uint64_t opening_ = 0;      // of the connection
+    Context written_;                // what was written last; null after an emptying
+    bool is_known_ = true;           // whether the table has that still: nobody knows after a rollback
+    bool rows_may_be_there_ = false; // until an emptying has been committed
+};
+
+} // namespace utility

@@ -1,0 +1,145 @@
+#include "quillon/worker/thread.h"
+
+#include <algorithm>
+#include <limits>
+#include <string>
+#include <utility>
+
+#include "console/cono.h"
+#include "foundation/memory/rt_util.h"
+#include "foundation/text/image.h"
+#include "quillon/core/connection_count.h"
+#include "quillon/core/log.h"
+#include "quillon/core/refresh.h"
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/records/db_log.h"
+#include "quillon/records/process_state.h"
+#include "quillon/worker/worker.h"
+
+namespace utility {
+
+namespace {
+
+class WorkerThread {
+public:
+    explicit WorkerThread(std::shared_ptr<TCONDETAIL> record) : worker_(std::move(record)), con_(worker_.con) {}
+
+    void run(FirstConnect first_connect) {
+        con_.idle_since = rt_util::Now();
+        Db_Trace(con_, "beginning");
+        const std::string text = "<Preinit" + number::image(con_.number) + ">";
+        if (first_connect == FirstConnect::by_first_request || worker_.Connect_With_Retries(Attempts::several, text)) {
+            if (first_connect == FirstConnect::at_once) set_available();
+            while (serve()) {
+            }
+        } else {
+            Log_Request_Error(con_, "error connecting to database, exiting..");
+        }
+        end();
+    }
+
+private:
+    // False at the end of the thread.
+    bool serve() {
+        con_.last_alive = rt_util::Now();
+        const auto request = con_.MsgQueue.Get(Wait_Time(con_));
+        con_.last_alive = rt_util::Now();
+        worker_.Recheck_Connection(!request);
+        if (!request) return stays_idle();
+        if (worker_.is_off()) {
+            worker_.refuse_off(*request);
+            return true;
+        }
+        worker_.execute(*request);
+        if (con_.state == TCONNECTSTATE::DIE) return false;
+        worker_.After_Request();
+        last_contact_ = rt_util::Now();
+        return true;
+    }
+
+    bool stays_idle() {
+        const TDB_PARAMS parameters = con_.parameters();
+        if (parameters.OFF) return false;
+        if (parameters.EO > 0 && rt_util::Seconds_Since(last_contact_) >= parameters.EO * 60.0) {
+            worker_.EmptyOperation();
+            last_contact_ = rt_util::Now();
+            if (con_.broken) {
+                worker_.After_Request();
+                return true;
+            }
+        }
+        if (con_.handles.count() != 0) return true;
+        if (ends_for_idleness(parameters)) return false;
+        return_to_pool();
+        return true;
+    }
+
+    bool ends_for_idleness(const TDB_PARAMS& parameters) {
+        if (worker_.is_permanent() || parameters.CLOSE < 0) return false;
+        if (rt_util::Seconds_Since(con_.idle_since) < parameters.CLOSE) return false;
+        const synchro::Guard guard(con_.database->lock);
+        if (con_.state == TCONNECTSTATE::LIVE || con_.state == TCONNECTSTATE::INIT) {
+            con_.state = TCONNECTSTATE::NORMAL; // its request is still on the way
+            return false;
+        }
+        Connect_Ending(con_);
+        return true;
+    }
+
+    // A connection that has served a database transaction is there for all again.
+    void return_to_pool() {
+        if (con_.connect_id < 0 || con_.state == TCONNECTSTATE::LIVE) return;
+        Rollback(con_);
+        {
+            const synchro::Guard guard(con_.database->lock);
+            if (con_.state == TCONNECTSTATE::LIVE) return;
+            Change_Connect_Id(con_, Unique_Pool_Key(*con_.database, con_.number));
+        }
+        Db_Trace(con_, "Thread no." + number::image(con_.number) + ", reinserted as" + number::image(con_.connect_id.load()));
+    }
+
+    void set_available() {
+        const synchro::Guard guard(con_.database->lock);
+        if (con_.state == TCONNECTSTATE::INIT && con_.MsgQueue.Length() == 0) con_.state = TCONNECTSTATE::AVAIL;
+    }
+
+    void end() {
+        con_.handles.iterate([](const TOPENHANDLE& handle) {
+            if (handle.Det->table) Release_Browser_Mark(*handle.Det->table, handle.Det->id);
+        });
+        End_Worker(con_);
+        Publish_Connection_Count(*con_.database);
+        Rollback(con_);
+        CloseDatabase(con_, false);
+        if (con_.debug) cono::Put_Line(std::string(con_.name) + "ended", cono::Line_Kind::D);
+    }
+
+    Worker worker_;
+    TCONDETAIL& con_;
+    std::int64_t last_contact_ = rt_util::Now(); // with the database
+};
+
+} // namespace
+
+std::int32_t Wait_Time(const TCONDETAIL& worker) {
+    const TDB_PARAMS parameters = worker.parameters();
+    const std::int64_t period = Watchdog_Period;
+    std::int64_t time = std::int64_t{parameters.CLOSE} * 1000;
+    if (!worker.is_independent() && worker.number <= parameters.PRE) time = period * 500;
+    if (time < 0 || time > period * 1000) time = period * 990;
+    return time == 0 ? 500 : static_cast<std::int32_t>(std::min<std::int64_t>(time, std::numeric_limits<std::int32_t>::max()));
+}
+
+platform::Thread Start_Worker(std::shared_ptr<TCONDETAIL> worker, FirstConnect first_connect) {
+    constexpr std::size_t stack_size = 12'000'000;
+    return {"tdb_task", stack_size, [record = std::move(worker), first_connect]() mutable {
+                const std::string place = std::string(record->name) + " fatal error";
+                try {
+                    WorkerThread(std::move(record)).run(first_connect);
+                } catch (...) {
+                    platform::report_escape(place);
+                }
+            }};
+}
+
+} // namespace utility

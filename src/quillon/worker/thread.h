@@ -1,0 +1,25 @@
+// The thread of a connection: it opens the connection, serves its queue, and ends with it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "platform/thread.h"
+#include "quillon/records/worker_record.h"
+
+namespace utility {
+
+enum class FirstConnect : bool {
+    at_once,
+    by_first_request, // which is told when the connection cannot be opened
+};
+
+// Starts the thread "tdb_task"; nobody needs to wait for it. The connection is in its database's registry before that, and
+// leaves it when the thread ends: after an idle time, when the database is switched off, or in the state `DIE`. What then waits
+// is answered with `QLN_OFF`.
+platform::Thread Start_Worker(std::shared_ptr<TCONDETAIL> worker, FirstConnect first_connect);
+
+// For how many milliseconds the thread waits for a request before it looks after its connection.
+std::int32_t Wait_Time(const TCONDETAIL& worker);
+
+} // namespace utility

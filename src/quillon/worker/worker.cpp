@@ -1,0 +1,109 @@
+#include "quillon/worker/worker.h"
+
+#include <array>
+#include <cmath>
+#include <exception>
+#include <string>
+#include <utility>
+
+#include "foundation/memory/rt_util.h"
+#include "foundation/text/image.h"
+#include "messages/core/class_registry.h"
+#include "process/assertutils.h"
+#include "process/threadvalue.h"
+#include "quillon/core/durations.h"
+#include "quillon/core/log.h"
+#include "quillon/records/db_log.h"
+
+namespace utility {
+
+using mess32::TRESULTCODE;
+
+namespace {
+
+// In the order of the request kinds.
+constexpr std::array<const WorkerPositions*, request_kinds> positions = {
+    &U_GETDATABASEDATA,   &U_DATABASEDATACTRL,  &U_DATABASENEWVALUE, &U_DATABASECONNECT, &U_DATABASECONTROL,
+    &U_DATABASEPGCONNECT, &U_DATABASEPGCONTROL, &U_REFRESHTAB,       &U_BLOBCONTROL,     &U_SQL_CONNECT,
+    &U_SQL_CLOSE,         &U_SQL_PREPARE,       &U_SQL_BINDIN,       &U_SQL_FETCH,       &U_TRANS_OPEN,
+    &U_TRANS_CONTROL,     &U_EXECDIRECT,        &U_EXECPROC,         &U_SQL_SELECT,      &U_ENDOFTRANSACTION,
+    &U_ENDOFTRANSACTION,  &U_ENDOFTRANSACTION,  &U_ENDOFTRANSACTION};
+
+std::uint8_t first_position(TREQUESTKIND kind) { return positions[enumeration::code(kind)]->first; }
+
+void log_long_request(const TCONDETAIL& con, const m::CMESSAGE& request, std::int64_t start) {
+    const std::int32_t limit = con.parameters().LO;
+    const double seconds = rt_util::Seconds_Since(start);
+    if (limit <= 0 || seconds < limit) return;
+    Db_Log(con, con.comment + " - " + std::string(messages::External_Name(request)) + " -" +
+                    number::image(std::llround(seconds * 1000)) + "[ms]");
+}
+
+} // namespace
+
+// --- what executors use
+
+TOPENHANDLE* Worker::handle() const { return con.handles.find(request_->fields().Handle); }
+
+TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
+    return Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, record));
+}
+
+void Worker::answer(std::unique_ptr<m::CMESSAGE> message) { answer({std::move(message), request_->message->header.priority}); }
+
+void Worker::answer(Answer answer) {
+    if (is_answered_) return;
+    Send(std::move(answer));
+    is_answered_ = true;
+}
+
+void Worker::refuse(const Refusal& refusal) {
+    if (is_answered_) return;
+    Refuse(*request_, refusal);
+    is_answered_ = true;
+}
+
+Refusal Worker::failure(AfterRepair after_repair) const {
+    const bool is_lost = Is_Not_Open(con) || (is_repaired() && after_repair == AfterRepair::broken_connection);
+    return After_SQL_Error(is_lost ? TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR : TRESULTCODE::ODBC_ERROR);
+}
+
+// --- one request
+
+void Worker::run_executor() {
+    const TREQUESTCLASS& known = request_->known;
+    if (known.is_traced) Db_Trace(con, [&] { return Begin_Trace(known, *request_->message); });
+    try {
+        if (known.execute) known.execute(*this, *request_);
+    } catch (const std::exception&) {
+        Log_Request_Error(con, std::string(enumeration::image(request_->kind)) + " - exception " +
+                                   assertutils::information(assertutils::occurrence()));
+        undo_changes(con);
+    }
+    refuse(Refusal{}); // unless it has been answered
+    if (known.is_traced) Db_Trace(con, [&] { return End_Trace(known); });
+}
+
+void Worker::execute(TMSGQUEUEEL& request) {
+    const std::int64_t start = rt_util::Now();
+    Begin_Request(con);
+    request_ = &request;
+    is_answered_ = false;
+    const TREQUESTFIELDS fields = request.fields();
+    begin_request(fields);
+    const TREQUESTINFO info = SaveRequestInfo(request, con.handles);
+    // The end of a handle, and what a browser asks, have no comment of their own.
+    con.comment = fields.Comment.empty() && info.handle ? std::string_view(info.handle->comment) : fields.Comment;
+    threadvalue::SQLERROR_ATTRIBUTE = 0;
+    threadvalue_errormsg::SQLERROR_ATTRIBUTE.clear();
+    at(first_position(request.kind));
+
+    run_executor();
+
+    log_long_request(con, *request.message, start);
+    if (request.known.is_counted) Log_Query_Duration(con, request, info, start);
+    request_ = nullptr;
+    Reset_Request_State(con);
+}
+
+} // namespace utility

@@ -1,0 +1,73 @@
+// The worker's thread, as the executors of requests see it.
+//
+//     void Exec_Sql_Exec_Direct(Worker& worker, const m::db::CSQL_EXECDIRECT& request, TMSGQUEUEEL&) {
+//         TOPENHANDLE* const handle = worker.handle();
+//         if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
+//         if (!worker.is_ready_for(*handle)) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+//         worker.set_context(TCONTEXTKIND::SQL_EXEC_DIRECT, *handle->Det);
+//
+//         worker.at(U_EXECDIRECT(1));
+//         const auto executed = ExecDirect(request.Statement, worker.con, worker.caller());
+//         worker.at(U_EXECDIRECT(2));
+//         ...
+//         worker.answer(std::move(answer));
+//     }
+//
+// Before an executor runs, the thread has set what all begin with: the request's comment, no SQL error, the operation's first
+// position. It also sees to the one answer: a request whose executor has raised something, or has returned without a word, gets
+// its class's failure answer with `OTHER_ERROR`. An exception also takes back what an auto-commit connection has not committed.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "messages/core/message.h"
+#include "quillon/records/answers.h"
+#include "quillon/records/worker_position.h"
+#include "quillon/worker/connection.h"
+
+namespace utility {
+
+// What an ordinary error counts as when the connection was repaired earlier in the same request.
+enum class AfterRepair : std::uint8_t { ordinary_error, broken_connection };
+
+class Worker final : public WorkerConnection {
+public:
+    using WorkerConnection::WorkerConnection;
+
+    // --- the request that is executed
+
+    // The open handle that it names. Null when that was closed after the request had been queued.
+    TOPENHANDLE* handle() const;
+
+    // Opens a handle on the connection. Null when its id belongs to another one: `OBJECT_ALLREADY_EXIST`.
+    TOPENHANDLE* open_handle(const THANDLEFACTS& facts);
+
+    void at(std::uint8_t position) const { con.utility_position = position; }
+
+    // --- its answer; the first one counts
+
+    // To the kernel, at the request's priority.
+    void answer(std::unique_ptr<m::CMESSAGE> message);
+    void answer(Answer answer);
+    // By the failure answer of its class, which may be none; the short form has the thread's last SQL error.
+    void refuse(const Refusal& refusal);
+    void refuse(mess32::TRESULTCODE result) { refuse(After_SQL_Error(result)); }
+    // The request wants no answer, or gets it from somebody else.
+    void needs_no_answer() { is_answered_ = true; }
+
+    // Why a statement has failed, with the thread's last SQL error: `QLN_CONNECTION_BROKEN_ERROR` when the connection is closed
+    // now, else `ODBC_ERROR`.
+    Refusal failure(AfterRepair after_repair) const;
+
+    // --- for the thread: executes a request, with all that surrounds the executor
+    void execute(TMSGQUEUEEL& request);
+
+private:
+    void run_executor();
+
+    TMSGQUEUEEL* request_ = nullptr; // null between requests
+    bool is_answered_ = false;
+};
+
+} // namespace utility

@@ -1,0 +1,176 @@
+#include <algorithm>
+#include <thread>
+
+#include "client/kernel_stream.h"
+#include "client/reconnect.h"
+#include "client/redundancy.h"
+#include "client/watchdog.h"
+#include "foundation/text/charencoding.h"
+#include "messages/m/control.h"
+#include "messages/m/roots.h"
+#include "process/debuginfo.h"
+#include "tests/client/connection_run.h"
+#include "values/nrcalendar/calendar.h"
+
+using client::TCONNECTIONSTATE;
+using ipc::TCONNECTRESULT;
+using stand_in::Kernel;
+
+namespace {
+
+class Connection : public ConnectionRun {};
+
+m::CANSCONNECT with_startup_data() {
+    m::CANSCONNECT answer = stand_in::accepting();
+    answer.info.text_encoding = enumeration::code(charencoding::ENCODING::WINDOWS_1251);
+    answer.info.application_data =
+        R"(<app><TimeZone useServerTimeZone="TRUE" timeZoneOffset="-3600" summerTimeOffset="0"/></app>)";
+    answer.info.properties = "cmdlinearg.b=/E-TEST.CATEGORY\r\nCmdLineArg.a = /ETEST.CATEGORY\r\nother=/P:1";
+    return answer;
+}
+
+} // namespace
+
+TEST_F(Connection, TellsWhoItIsAndTakesWhatTheKernelGives) {
+    const std::int32_t category = debuginfo::Register("TEST.CATEGORY");
+    Kernel kernel({.connect = with_startup_data()});
+    ASSERT_EQ(connect(kernel), TCONNECTRESULT::CROK);
+
+    const auto request = kernel.wait_for<m::CCONNECTMESS>();
+    EXPECT_EQ(request->client_name, "SELF");
+    EXPECT_EQ(request->header.priority, 15U);
+    EXPECT_EQ(request->watchdog_period, 60);
+    EXPECT_EQ(request->console, 1);
+    EXPECT_TRUE(request->client_information.starts_with("{\"host_name\":\"")) << request->client_information;
+    EXPECT_NE(request->client_information.find(R"(,"norda_version":"Norda V12.00.060  (A190308060-05) [s280] - RELEASE",)"),
+              std::string::npos);
+
+    settle(kernel);
+    EXPECT_EQ(client::Connection_Id(0), 12U);
+    EXPECT_EQ(client::Client_Index(0), 1012U);
+    EXPECT_EQ(client::Client_Process_Name(0), "SELF.QLN");
+    EXPECT_EQ(arguments::Application_Name.get(), "Sample");
+    EXPECT_EQ(charencoding::Default_Encoding(), charencoding::ENCODING::WINDOWS_1251);
+    EXPECT_FALSE(debuginfo::Is_On(category)) << "the properties come in the order of their names";
+    EXPECT_NE(arguments::Server_Port, 1);
+    EXPECT_TRUE(wrote("I Timezone offset is set to '-3600'"));
+    EXPECT_EQ(nrcalendar::Local_Offset(), -3600);
+
+    m::CANSCONNECT forged = stand_in::accepting();
+    forged.info.client_id = 99;
+    kernel.send_from(31, forged);
+    settle(kernel);
+    EXPECT_EQ(client::Connection_Id(0), 12U);
+    EXPECT_TRUE(wrote("E M.CANSCONNECT from another process ignored. UserId = 31"));
+}
+
+TEST_F(Connection, SendsToTheKernelAndThroughIt) {
+    m::CUSERMESS message;
+    client::Send_Message(message);
+    EXPECT_EQ(client::Send_Addressed(message, {7}), 0U) << "not connected";
+
+    Kernel kernel;
+    ASSERT_EQ(connect(kernel), TCONNECTRESULT::CROK);
+    kernel.wait_for<m::CCONNECTMESS>();
+    settle(kernel);
+    client::Send_Message(message, {.priority = 3});
+    auto received = kernel.wait_for<m::CUSERMESS>();
+    EXPECT_EQ(received->header.clientId, 12U);
+    EXPECT_EQ(received->header.priority, 3U);
+
+    client::Send_Addressed(message, {.transaction_id = 5}, {.sender_id = 9});
+    received = kernel.wait_for<m::CUSERMESS>();
+    EXPECT_EQ(received->header.clientId, 9U);
+    EXPECT_EQ(received->TID, 5);
+
+    const std::size_t length = client::Send_Addressed(message, {.id = 7, .name = "peer", .transaction_id = 6});
+    const auto envelope = kernel.wait_for<m::CPACKEDMESS>();
+    EXPECT_EQ(envelope->packed.size(), length);
+    EXPECT_EQ(envelope->destination_id, 7U);
+    EXPECT_EQ(envelope->destination_name, "peer");
+    EXPECT_EQ(envelope->TID, 6);
+    EXPECT_EQ(envelope->header.clientId, 12U);
+}
+
+// The thread's own ticks would come in between, so it is stopped first.
+TEST_F(Connection, IsWatched) {
+    Kernel kernel({.connect = std::nullopt});
+    arguments::Watchdog_Period = 2;
+    ASSERT_EQ(connect(kernel), TCONNECTRESULT::CROK);
+    kernel.wait_for<m::CCONNECTMESS>();
+    client::Stop_Tasks();
+
+    client::Watchdog watchdog(0);
+    for (int tick = 0; tick < 5; ++tick) watchdog.Tick();
+    EXPECT_FALSE(kernel.next<m::WD>()) << "the kernel has not answered yet";
+    slot.ClientId = 12;
+    std::string signs;
+    for (int tick = 0; tick < 7; ++tick) {
+        watchdog.Tick();
+        m::CTRANSABORT mark;
+        client::Send_Message(mark);
+        kernel.wait_for<m::CTRANSABORT>();
+        const auto sign_of_life = kernel.next<m::WD>();
+        signs += sign_of_life ? 'x' : '.';
+        EXPECT_EQ(kernel.next<m::CCLIENTINFO>() != nullptr, sign_of_life != nullptr);
+    }
+    EXPECT_EQ(signs, "x..x..x");
+
+    // A silent kernel is given up, and looked for at every eleventh tick.
+    arguments::Offline_Allowed = true;
+    slot.Stream->Set_Last_Receive_Tick(client::receive_tick() - 4001);
+    watchdog.Tick();
+    EXPECT_EQ(slot.State, TCONNECTIONSTATE::WAITINGFORRECONNECT);
+    client::Init_Queue_Once();
+    for (int tick = 0; tick < 10; ++tick) watchdog.Tick();
+    EXPECT_EQ(slot.State, TCONNECTIONSTATE::WAITINGFORRECONNECT);
+    watchdog.Tick();
+    EXPECT_EQ(slot.State, TCONNECTIONSTATE::CONNECTED);
+    EXPECT_EQ(kernel.wait_for<m::CCONNECTMESS>()->header.clientId, 12U);
+}
+
+TEST_F(Connection, FollowsTheHotKernelOfAGroup) {
+    m::CANSCONNECT standby = stand_in::accepting();
+    standby.info.redundancy_state = mess32::TRDSTATE::RS_SBS;
+    standby.info.server_address = commsocket::Resolve_Address("127.0.0.2");
+    Kernel first({.connect = standby});
+    Kernel second({.takes_connections = false}, "127.0.0.2", first.port());
+
+    struct List final : client::Redundancy {
+        std::optional<Member> Get_Server(std::int32_t number) const override {
+            if (number < 1 || number > 2) return std::nullopt;
+            return Member{"K" + std::to_string(number), {"127.0.0." + std::to_string(number), ""}};
+        }
+        std::int32_t Find_Index_By_Address(std::uint32_t address) const override {
+            return address == commsocket::Resolve_Address("127.0.0.2") ? 2 : 0;
+        }
+        std::string Find_Name_By_Address(std::uint32_t) const override { return "K2"; }
+        void ReconnectToKernel_CALLBACK() override { ++reconnections; }
+        std::atomic<int> reconnections = 0;
+    };
+    static List list;
+    client::set_redundancy(list);
+    arguments::Redundancy_Group = "G";
+    arguments::Group_Multicast = false;
+
+    arguments::Server_Port = first.port();
+    ASSERT_EQ(client::Connect("QLN", false, true), TCONNECTRESULT::CROK);
+    arguments::Offline_Allowed = false; // as the program does: a kernel that the process has left must not end it
+    // The second refuses, so the walk through the list comes back to the first, which names the second again.
+    first.wait_for<m::CDISCONNECT>();
+    first.wait_for<m::CCONNECTMESS>();
+    first.wait_for<m::CCONNECTMESS>();
+    m::CANSCONNECT hot = stand_in::accepting();
+    hot.info.client_id = 21;
+    second.set_answers({.connect = hot});
+    second.wait_for<m::CCONNECTMESS>();
+    settle(second);
+    EXPECT_EQ(client::Connection_Id(0), 21U);
+    {
+        const synchro::Guard guard(slot.Lock);
+        EXPECT_EQ(slot.KernelName, "K2");
+        EXPECT_EQ(slot.Server1, "127.0.0.2");
+    }
+    EXPECT_GE(list.reconnections, 2);
+    EXPECT_TRUE(first.wait_for_end());
+}

@@ -1,0 +1,59 @@
+// stand-in-kernel [COMMANDS [PORT]]
+//
+// Takes the connection of a process, shows each message that it receives, and executes the commands (see words.h) of a file or
+// of its standard input. It listens on a free port, unless one is given, and first writes a line with its number. After the
+// last command it goes on until the process has gone.
+#include <chrono>
+#include <exception>
+#include <fstream>
+#include <iostream>
+#include <string>
+
+#include "messages/m-info/info.h"
+#include "platform/terminal.h"
+#include "tests/kernel/words.h"
+#include "values/nrcalendar/calendar.h"
+
+namespace {
+
+// What every process of this kernel gets when it connects.
+stand_in::Answers answers() {
+    stand_in::Answers answers;
+    mess32::TCONNECTINFO& info = answers.connect->info;
+    info.application_data = "<AppData><TimeZone useServerTimeZone=\"TRUE\" timeZoneOffset=\"3600\" "
+                            "summerTimeOffset=\"3600\"/></AppData>";
+    info.properties = "cmdlinearg.1=/EDBG.PERIODIC_ACTIONS.TRACE";
+    return answers;
+}
+
+void show_message(const m::CMESSAGE& message) {
+    stand_in::show("< " + m::info::Trace_Line(message, m::info::TMSGDIRECTION::INMESSKNL, ""));
+}
+
+void run(const std::string& commands, int port) {
+    stand_in::Kernel kernel(answers(), "127.0.0.1", port, &show_message);
+    std::cout << kernel.port() << std::endl;
+    if (commands == "-") {
+        run_commands(kernel, std::cin);
+    } else {
+        std::ifstream file(commands);
+        if (!file) throw std::runtime_error("cannot read " + commands);
+        run_commands(kernel, file);
+    }
+    while (!kernel.wait_for_end(std::chrono::hours(1))) {
+    }
+}
+
+} // namespace
+
+int main(int argument_count, char** arguments) try {
+    platform::survive_lost_readers();
+    nrcalendar::InitLocalTimeOffset();
+    m::info::Names_Only = false;
+    m::info::Compact_Watchdogs = false;
+    run(argument_count > 1 ? arguments[1] : "-", argument_count > 2 ? std::stoi(arguments[2]) : 0);
+    return 0;
+} catch (const std::exception& failure) {
+    stand_in::show(std::string("! ") + failure.what());
+    return 1;
+}

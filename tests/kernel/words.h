@@ -1,0 +1,22 @@
+// The commands of the stand-in kernel's program: a word for each thing that it can do with the connected process.
+//
+//     # a comment
+//     await M.CCONNECTMESS
+//     tell TaskPool::Task:StackSmallDynamic info
+//     stop
+#pragma once
+
+#include <istream>
+#include <string_view>
+
+#include "tests/kernel/kernel.h"
+
+namespace stand_in {
+
+// Writes a line of this program, whole, whatever other processes write to the same place meanwhile.
+void show(std::string_view line);
+
+// Executes the lines one after the other. What a line cannot do is a std::runtime_error or std::logic_error.
+void run_commands(Kernel& kernel, std::istream& lines);
+
+} // namespace stand_in

@@ -1,0 +1,85 @@
+// Connections to real servers: they work side by side, and a lost session or a silent server harms nobody else.
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <future>
+
+#include "quillon/nrstruct_sql/direct.h"
+#include "tests/odbc/script.h"
+
+using namespace nrstruct_sql;
+
+class Servers : public testing::TestWithParam<Engine> {
+protected:
+    const TestDatabase database_{GetParam()};
+
+    std::string statement(const char* postgresql, const char* mariadb) const {
+        return GetParam() == Engine::postgresql ? postgresql : mariadb;
+    }
+    static std::int64_t value(WorkerAtWork& worker, const std::string& text) {
+        const ExecuteCommandResult result = ExecuteCommand(text, worker.connection, worker.caller);
+        EXPECT_TRUE(result.success) << text;
+        return result.value;
+    }
+};
+
+// One waits for a lock that the other holds. If the driver or its manager let only one call in, the other could not even look.
+TEST_P(Servers, WorkForTwoConnectionsAtOnce) {
+    WorkerAtWork first(database_.data_source()), second(database_.data_source());
+    value(first, statement("SELECT 1 FROM pg_advisory_lock(1)", "SELECT GET_LOCK('one', 0)"));
+    const auto waiting = std::async(std::launch::async, [&] {
+        return value(second, statement("SELECT 2 FROM pg_advisory_lock(1)", "SELECT 1 + GET_LOCK('one', 30)"));
+    });
+    const std::string look = statement("SELECT COUNT(*) FROM pg_locks WHERE locktype = 'advisory' AND NOT granted",
+                                       "SELECT COUNT(*) FROM information_schema.processlist WHERE state = 'User lock'");
+    while (value(first, look) == 0) {
+    }
+    value(first, statement("SELECT CAST(pg_advisory_unlock(1) AS INTEGER)", "SELECT RELEASE_LOCK('one')"));
+}
+
+TEST_P(Servers, LogInAsTheDataSourceSaysWhenNobodyIsNamed) {
+    TDBCONNECTION connection;
+    ASSERT_TRUE(OpenDatabase(database_.data_source(), connection, "", "", "", false));
+    const std::string user = statement("CAST(current_user AS VARCHAR)", "USER()");
+    EXPECT_EQ(ExecuteCommand("SELECT COUNT(*) FROM (SELECT 1) one WHERE " + user + " LIKE 'user%'", connection, {}).value, 1);
+}
+
+TEST_P(Servers, EndASessionBetweenTwoCalls) {
+    const WrittenLines lines;
+    Script worker(database_);
+    ASSERT_TRUE(worker.prepare("SELECT #PAR#", {global::TUNIVALKIND::INT}, true));
+    const std::int64_t session = value(worker, statement("SELECT pg_backend_pid()", "SELECT CONNECTION_ID()"));
+    database_.client(statement("SELECT pg_terminate_backend(", "KILL (") + std::to_string(session) + ");");
+
+    EXPECT_FALSE(ExecuteCommand("SELECT 1", worker.connection, worker.caller).success);
+    EXPECT_TRUE(worker.connection.broken);
+    EXPECT_TRUE(IsConnectionBroken(worker.connection));
+    worker.repairs = 1;
+    EXPECT_TRUE(worker.repair({}));
+    EXPECT_EQ(value(worker, "SELECT 1"), 1);
+    EXPECT_FALSE(worker.bind({::value(global::TUNIVALKIND::INT, 1)})); // prepared before
+    EXPECT_FALSE(worker.fetch(1).success);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Servers, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
+
+TEST(SilentServer, CostsALoginNoMoreThanItsTimeOut) {
+    const WrittenLines lines;
+    const TemporaryDirectory directory;
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    (directory / ".s.PGSQL.5432").copy(address.sun_path, sizeof address.sun_path - 1);
+    const int server = socket(AF_UNIX, SOCK_STREAM, 0);
+    ASSERT_EQ(bind(server, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(listen(server, 1), 0); // the system accepts, and nobody answers
+
+    TDBCONNECTION connection;
+    connection.time_out = 2; // the driver's least
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_FALSE(OpenDatabase(add_data_source("postgresql", "Servername=" + directory.path() + "\n"), connection, "user", "",
+                              "", false));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(4));
+    close(server);
+}

@@ -1,0 +1,229 @@
+// Which connection a request gets: every rule, by the line that it leaves.
+#include "quillon/databases/connection_choice.h"
+
+#include <gtest/gtest.h>
+
+#include "messages/m/connection.h"
+#include "quillon/records/queued_request.h"
+#include "tests/quillon/databases/end_workers.h"
+#include "tests/quillon/databases/process_log.h"
+#include "tests/quillon/records/records.h"
+
+using namespace utility;
+using enum TCONNECTSTATE;
+using mess32::TRESULTCODE;
+
+namespace {
+
+enum class Kind : std::uint8_t { transactional, pool, browser };
+
+// A connection that is there before the choice.
+struct Given {
+    std::int32_t connect_id;
+    std::int32_t number;
+    Kind kind;
+    TCONNECTSTATE state = AVAIL;
+    std::int64_t last_alive = 10;
+    bool busy = false;
+    int waiting = 0;
+};
+
+std::shared_ptr<TCONDETAIL> make(Plant& plant, const Given& given) {
+    auto worker = plant.worker(given.connect_id, given.number);
+    worker->Task_NTC = given.kind != Kind::transactional;
+    worker->IsBrowseConn = given.kind == Kind::browser;
+    worker->state = given.state;
+    worker->last_alive = given.last_alive;
+    worker->busy = given.busy;
+    for (int i = 0; i < given.waiting; ++i) {
+        auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CCHANGERDSTATUS>());
+        EXPECT_TRUE(Queue_Request(*worker, request));
+    }
+    return worker;
+}
+
+enum class For : std::uint8_t { transaction, pool, browser };
+
+struct Case {
+    const char* parameters;
+    std::vector<Given> given;
+    For wish;
+    std::string line; // the last one
+};
+
+TCHOSENCONNECTION choose(const Plant& plant, For wish) {
+    if (wish == For::transaction) return XGetMyConnect(plant.database, 70, MayCreate::yes, "a script");
+    const std::int32_t browsers = plant.database->definition.get()->parameters.BRC;
+    return Get_Free_Connection(plant.database, wish == For::browser ? browsers : 0, "a script");
+}
+
+void check(const Case& expected, ProcessLog& log) {
+    Plant plant(std::string("debug;") + expected.parameters);
+    for (const Given& given : expected.given) make(plant, given);
+    log.lines();
+    const TCHOSENCONNECTION chosen = choose(plant, expected.wish);
+    const auto lines = log.lines();
+    const auto is_choice = [](const std::string& line) { return line.starts_with("Db PLANT ("); };
+    const auto last = std::find_if(lines.rbegin(), lines.rend(), is_choice);
+    ASSERT_NE(last, lines.rend()) << expected.line;
+    EXPECT_EQ(*last, "Db PLANT " + expected.line);
+    if (chosen) {
+        // Whoever it was before, it fits the work now.
+        EXPECT_EQ(chosen.worker->Task_NTC, expected.wish != For::transaction) << expected.line;
+        EXPECT_EQ(chosen.worker->connect_id == 70, expected.wish == For::transaction) << expected.line;
+        EXPECT_EQ(chosen.worker->creation_text, "a script");
+        EXPECT_TRUE(chosen.worker->state == LIVE || chosen.worker->state == INIT) << expected.line;
+        EXPECT_EQ(plant.database->connects.Get(chosen.worker->connect_id)->Det, chosen.worker);
+    }
+    end_workers(*plant.database);
+}
+
+constexpr Kind T = Kind::transactional, P = Kind::pool, B = Kind::browser;
+
+} // namespace
+
+TEST(ConnectionChoice, ForATransaction) {
+    ProcessLog log;
+    const For wish = For::transaction;
+    for (const Case& each : std::vector<Case>{
+             {"", {{5, 5, T, AVAIL, 20}, {6, 6, T, AVAIL, 15}, {-1, 1, P}}, wish, "(Y1) got free TC 6"},
+             {"", {{-1, 1, P, AVAIL, 20}, {-2, 2, P, AVAIL, 15}}, wish, "(Y2) has 2 NTC,reusing NTC con 2"},
+             {"BRC=2", {{-1, 1, B}, {-2, 2, B, NORMAL}}, wish, "(Y6) has 2 browse NTC,reusing NTC con 1"},
+             {"", {{-1, 1, P}}, wish, "(Y3) has 1 cons, 1 NTC,creating new TC"}, // the pool keeps its last one
+             {"MAX=4", {{7, 7, T, NORMAL}, {8, 8, T, NORMAL}}, wish, "(Y3) has 2 cons, 0 NTC,creating new TC"},
+             {"MAX=2", {{7, 7, T, NORMAL}, {-1, 1, P, NORMAL}}, wish, "(Y4) has 2 cons,limit is 2,error creating new T con"},
+             {"MAX=3",
+              {{7, 7, T, NORMAL}, {8, 8, T, NORMAL}},
+              wish,
+              "(Y5) has 2 T cons,limit is 3,one is reserved for NTC,can't create new T con"},
+             {"MAX=-1", {}, wish, "(Y5) has 0 T cons,limit is-1,one is reserved for NTC,can't create new T con"},
+         }) {
+        check(each, log);
+    }
+}
+
+TEST(ConnectionChoice, ForThePool) {
+    ProcessLog log;
+    const For wish = For::pool;
+    for (const Case& each : std::vector<Case>{
+             {"NTC=2", {{-1, 1, P, AVAIL, 20}, {-2, 2, P, AVAIL, 10}, {-3, 3, P, AVAIL, 10}}, wish, "(X0) got free NTC 3"},
+             {"NTC=2", {{-1, 1, P, NORMAL}, {-2, 2, B}}, wish, "(X1) has 1/2 NTC,reusing browser NTC con 2"},
+             {"NTC=2", {{-1, 1, P, NORMAL}, {9, 2, T}}, wish, "(X2) has 1/2 NTC,reusing T con 2"},
+             {"NTC=2", {{-1, 1, P, NORMAL}, {9, 2, T, NORMAL}}, wish, "(X3) has 1/2 NTC,creating new"},
+             {"NTC=2",
+              {{-1, 1, P, NORMAL, 10, true, 3}, {-2, 2, P, LIVE, 10, true, 1}},
+              wish,
+              "(X4) has 2/2 NTC,reusing con 2"},
+             {"NTC=2",
+              {{-1, 1, P, NORMAL, 10, false, 1}, {-2, 2, P, NORMAL, 10, true, 1}},
+              wish,
+              "(X4) has 2/2 NTC,reusing con 1"}, // the idle one
+             {"NTC=1", {{-1, 1, P, INIT}}, wish, "(X5) has 1/1 NTC,not found any good, hardpanic!"},
+             {"MAX=2;NTC=2",
+              {{-1, 1, P, NORMAL}, {9, 2, T, NORMAL}},
+              wish,
+              "(X6) has 2 cons,limit is 2,can't create NTC, reusing con 1"},
+             {"MAX=1",
+              {{9, 2, T, NORMAL}},
+              wish,
+              "(X7) has 1 cons,limit is 1,can't create NTC, not found any good, hardpanic!"},
+         }) {
+        check(each, log);
+    }
+}
+
+TEST(ConnectionChoice, ForABrowser) {
+    ProcessLog log;
+    const For wish = For::browser;
+    for (const Case& each : std::vector<Case>{
+             {"BRC=1", {{-1, 1, B}, {-2, 2, P}}, wish, "(Z0) got free browser NTC 1"},
+             {"BRC=1", {{-2, 2, P}}, wish, "(Z1) has 0/1 browser NTC,reusing NTC con 2"},
+             {"BRC=1", {{9, 2, T}}, wish, "(Z2) has 0/1 browser NTC,reusing T con 2"},
+             {"BRC=1", {{9, 2, T, NORMAL}}, wish, "(Z3) has 0/1 browser NTC,creating new"},
+             {"BRC=1", {{-1, 1, B, LIVE}}, wish, "(Z4) has 1/1 browser NTC,reusing con 1"},
+             {"BRC=1", {{-1, 1, B, INIT}, {-2, 2, P}}, wish, "(Z5) has 1/1 browser NTC,not found any good, hardpanic!"},
+             {"MAX=1;BRC=2",
+              {{-1, 1, B, NORMAL}},
+              wish,
+              "(Z6) has 1 cons,limit is 1,can't create browser NTC, reusing browser con 1"},
+             {"MAX=1;BRC=2",
+              {{9, 1, T, NORMAL}},
+              wish,
+              "(Z7) has 1 cons,limit is 1,can't create NTC, not found any good, hardpanic!"},
+             {"BRC=0", {{-2, 2, P}}, wish, "(X0) got free NTC 2"},
+         }) {
+        check(each, log);
+    }
+}
+
+// When its own pool can grow no more, work shares a connection of the other one, which stays there.
+TEST(ConnectionChoice, LeavesSharedConnectionsInTheirPool) {
+    ProcessLog log;
+    Plant plant("MAX=1;NTC=1;BRC=1");
+    const auto pool = make(plant, {-1, 1, P, NORMAL});
+    EXPECT_EQ(Get_Free_Connection(plant.database, 1, "").worker, pool);
+    EXPECT_FALSE(pool->IsBrowseConn);
+    pool->IsBrowseConn = true;
+    EXPECT_EQ(Get_Free_Connection(plant.database, 0, "").worker, pool);
+    EXPECT_TRUE(pool->IsBrowseConn);
+    EXPECT_TRUE(log.lines().empty()); // without DEBUG, and no mark was wrong
+}
+
+TEST(ConnectionChoice, FindsTheConnectionOfAnOpenTransactionOnly) {
+    ProcessLog log;
+    Plant plant("PRE=9");
+    const auto transaction = make(plant, {40, 1, T, NORMAL});
+    make(plant, {4, 4, T}); // permanent, and nobody's at the moment
+    EXPECT_EQ(XGetMyConnect(plant.database, 40, MayCreate::no, "").worker, transaction);
+    for (const std::int32_t unknown : {0, 4, 41}) {
+        const auto chosen = XGetMyConnect(plant.database, unknown, MayCreate::no, "");
+        EXPECT_FALSE(chosen);
+        EXPECT_EQ(chosen.result, TRESULTCODE::QLN_SEQUENCE_ERROR);
+    }
+    const std::string mismatch = "Db PLANT (Y7) XGetMyConnect: Mismatch transaction and database connection";
+    EXPECT_EQ(log.lines(),
+              (std::vector<std::string>{"Db PLANT (Y6) XGetMyConnect was called with DBTransactId=0", mismatch, mismatch}));
+    // A new transaction of that number takes it, and nobody else does then.
+    EXPECT_EQ(XGetMyConnect(plant.database, 4, MayCreate::yes, "").worker->state, LIVE);
+}
+
+TEST(ConnectionChoice, OpensThePermanentConnectionsAhead) {
+    Plant plant("PRE=4;NTC=2;BRC=1;MAX=5");
+    PreConnect(plant.database);
+    std::vector<std::string> opened;
+    plant.database->connects.Iterate([&](const CLOGCONNECT& element) {
+        const TCONDETAIL& worker = *element.Det;
+        opened.push_back(std::to_string(element.connect_id) + " number " + std::to_string(worker.number) +
+                         (worker.IsBrowseConn ? " browser"
+                          : worker.Task_NTC   ? " pool"
+                                              : " transactional"));
+    });
+    EXPECT_EQ(opened, (std::vector<std::string>{"-3 number 3 browser", "-2 number 2 pool", "-1 number 1 pool",
+                                                "4 number 4 transactional"}));
+    const auto fifth = CreateNewTDB_Task({.database = plant.database, .connect_id = 50}, FirstConnect::by_first_request);
+    ASSERT_TRUE(fifth);
+    EXPECT_EQ(fifth.worker->number, 5);
+    EXPECT_EQ(CreateNewTDB_Task({.database = plant.database, .connect_id = 51}, FirstConnect::by_first_request).result,
+              TRESULTCODE::QLN_MAX_CONNECTIONS);
+    fifth.worker->MsgQueue.Close();
+    end_workers(*plant.database);
+}
+
+TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
+    const auto choose = [](std::string_view text, std::int32_t id) { return Get_Independent_Connection(text, id, "a script"); };
+    const auto first = choose("DSN=a;UID=b", 7).worker, second = choose("DSN=a;UID=c", 7).worker;
+    ASSERT_TRUE(first && second);
+    EXPECT_EQ(second->number, first->number + 1);
+    EXPECT_EQ(first->connect_id, 7);
+    EXPECT_LT(second->connect_id, 0); // the id was taken
+    EXPECT_EQ(std::string_view(second->login().user), "c");
+
+    first->state = AVAIL;
+    EXPECT_EQ(choose("DSN=a;UID=b", 8).worker, first);
+    EXPECT_EQ(first->connect_id, 8);
+    EXPECT_EQ(first->state, LIVE);
+    const auto third = choose("DSN=a;UID=b", 0).worker; // the first one is taken now
+    EXPECT_NE(third, first);
+
+    EXPECT_EQ(choose("DSN=" + std::string(300, 'x'), 9).result, TRESULTCODE::OTHER_ERROR);
+}

@@ -1,0 +1,233 @@
+#include "quillon/nrstruct_sql/connection.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+#include "process/arguments.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "tests/quillon/nrstruct_sql/sql_layer.h"
+
+using namespace nrstruct_sql;
+using Lines = std::vector<std::string>;
+using enum TDATABASEKIND;
+
+namespace {
+
+bool open(TDBCONNECTION& connection, bool no_report = false) {
+    return OpenDatabase("scripted", connection, "user", "password", "opening", no_report);
+}
+
+} // namespace
+
+TEST(Connection, EachKindIsRecognisedProbedAndKeptAliveInItsOwnWay) {
+    struct Case {
+        const char* name;
+        TDATABASEKIND kind;
+        std::string probe, keep_alive;
+    };
+    const std::string tables = "SQLTablesW", direct = "SQLExecDirectW ";
+    const Case cases[] = {
+        {"SQL Anywhere", SYBASE, direct + R"(SELECT * FROM "SYS"."DUMMY")", direct + "SELECT 1"},
+        {"IBM Informix 12", INFORMIX, tables, direct + "SELECT CURRENT FROM systables WHERE tabid=1"},
+        {"ACCESS", MSACCESS, direct + "SELECT 0", direct + "SELECT 1"},
+        {"Oracle", ORACLE, direct + R"(SELECT * FROM "DUAL")", direct + "SELECT 1 FROM DUAL"},
+        {"Microsoft SQL Server", MSSQL, direct + "SELECT 0", direct + "SELECT 1"},
+        {"Firebird", FIREBIRD, tables, direct + "SELECT 1 FROM RDB$DATABASE"},
+        {"InterBase", FIREBIRDGM, tables, direct + "SELECT 1 FROM RDB$DATABASE"},
+        {"PARADOX", PARADOX, tables, ""},
+        {"MySQL", MYSQL, direct + "SELECT 0", direct + "SELECT 1"},
+        {"PostgreSQL", DB_PGSQL, tables, ""},
+        {"oracle", UNKNOWN, tables, ""},
+        {"MariaDB", UNKNOWN, tables, ""},
+    };
+    for (const Case& expected : cases) {
+        SCOPED_TRACE(expected.name);
+        const ScriptedDriver driver("name " + std::string(expected.name) + "\n");
+        WorkerAtWork worker;
+        EXPECT_EQ(worker.connection.kind, expected.kind);
+        driver.calls();
+        EXPECT_FALSE(IsConnectionBroken(worker.connection));
+        EXPECT_EQ(driver.calls({tables, direct}), Lines{expected.probe});
+        driver.add("answer SQLExecDirectW SUCCESS\nrow 1\n");
+        Probe_Connection(worker.connection, worker.caller);
+        EXPECT_EQ(driver.calls({tables, direct}), expected.keep_alive.empty() ? Lines{} : Lines{expected.keep_alive});
+        EXPECT_FALSE(worker.connection.broken);
+    }
+}
+
+TEST(Connection, QuotesIdentifiersAsTheDatabaseWantsThem) {
+    struct Case {
+        TDATABASEKIND kind;
+        char32_t quote;
+        std::string_view name, quoted;
+    };
+    const Case cases[] = {
+        {MSSQL, U'"', "Table", R"("Table")"},
+        {MSSQL, 0, "Table", "Table"},
+        {MSSQL, U' ', "a b", "a b"},
+        {MYSQL, U'`', "a`b", "`a``b`"},
+        {ORACLE, U'"', "Žluť", R"("ŽLUŤ")"},
+        {ORACLE, U'"', R"("Kept")", R"("Kept")"},
+        {MSSQL, U'"', R"("own"."the ""table""")", R"("own"."the ""table""")"},
+        {MSSQL, U'"', R"("x" where "y")", R"("""x"" where ""y""")"},
+        {MSSQL, U'"', R"(")", R"("""")"},
+        {DB_PGSQL, U'"', "Table", R"("Table")"},
+    };
+    TDBCONNECTION connection;
+    for (const Case& expected : cases) {
+        connection.kind = expected.kind;
+        connection.quote_character = expected.quote;
+        EXPECT_EQ(QuoteIdentifier(connection, expected.name), expected.quoted);
+    }
+    arguments::Quote_Identifiers = false;
+    EXPECT_EQ(QuoteIdentifier(connection, "Table"), "Table");
+    connection.kind = MSSQL;
+    EXPECT_EQ(QuoteIdentifier(connection, "Table"), R"("Table")");
+    arguments::Quote_Identifiers = true;
+}
+
+TEST(Connection, LogsInWithItsSettings) {
+    const ScriptedDriver driver("name Oracle\ncursor 1\nquote `\n");
+    TDBCONNECTION connection;
+    connection.time_out = 3;
+    connection.name = "Worker 'A'";
+    arguments::Read_Only_Databases = true;
+    EXPECT_TRUE(open(connection));
+    arguments::Read_Only_Databases = false;
+
+    EXPECT_EQ(driver.calls({"SQLConnectW", "SQLSetConnectAttr", "SQLExecDirectW", "SQLSetStmtAttr"}),
+              (Lines{"SQLSetConnectAttr 103=3", "SQLConnectW scripted|user|password", "SQLSetConnectAttr 102=0",
+                     "SQLSetConnectAttr 101=1", "SQLSetStmtAttr 0=3",
+                     "SQLExecDirectW CALL DBMS_SESSION.SET_IDENTIFIER('Worker ''A''')"}));
+    EXPECT_EQ(connection.cursor_commit_behavior, SQL_CB_CLOSE);
+    EXPECT_EQ(connection.quote_character, U'`');
+    EXPECT_EQ(std::string_view(connection.data_source), "scripted");
+}
+
+TEST(Connection, AFailedOpeningIsReportedOnceAndLeavesNothing) {
+    const WrittenLines lines;
+    const SentReports sent;
+    const ScriptedDriver driver("always SQLConnectW ERROR 28000 1045 Access denied\n");
+    TDBCONNECTION connection;
+    connection.name = "A: ";
+
+    EXPECT_FALSE(open(connection));
+    EXPECT_EQ(WrittenLines::take(), (Lines{"E *** Error in A: ", "E A: [OpenDatabase] SqlConnect, DSN=scripted", "E A: opening",
+                                           "E A: (28000)[unixODBC]Access denied ErrorCode= 1045"}));
+    EXPECT_EQ(SentReports::take(), Lines{"log A: (28000)[unixODBC]Access denied ErrorCode= 1045"});
+    EXPECT_TRUE(Is_Not_Open(connection) && connection.broken && IsConnectionBroken(connection));
+
+    connection.broken = false;
+    EXPECT_FALSE(open(connection, true));
+    EXPECT_TRUE(Is_Not_Open(connection) && connection.broken);
+    EXPECT_FALSE(OpenDatabase("scripted", connection, "\xFF", "", "", true));
+    EXPECT_EQ(SentReports::take(), Lines{});
+}
+
+TEST(Connection, WhatFollowsTheLoginMayFail) {
+    const WrittenLines lines;
+    const ScriptedDriver driver("answer SQLSetConnectAttr ERROR HYC00 -1 no transactions\n"
+                                "answer SQLSetConnectAttr ERROR HYC00 0 no modes\n"
+                                "answer SQLGetInfoW ERROR HY000 5 no name\n");
+    TDBCONNECTION connection;
+    EXPECT_TRUE(open(connection));
+    EXPECT_EQ(connection.kind, UNKNOWN);
+    EXPECT_EQ(WrittenLines::take(), (Lines{"E *** Error in ", "E Error in SQLSetConnectAttr SQL_AUTOCOMMIT_OFF",
+                                           "E (HYC00)no transactions ErrorCode=-1", "E *** Error in ",
+                                           "E Error in SQLSetConnectAttr SQL_MODE_READ_WRITE", "E (HYC00)no modes ErrorCode= 0",
+                                           "E *** Error in ", "E Error in GetSqlDriver", "E (HY000)no name ErrorCode= 5"}));
+}
+
+TEST(Connection, TransactionsEndAsTheDatabaseSays) {
+    struct Case {
+        const char* answer;
+        bool done, broken, pending;
+    };
+    for (const Case& expected :
+         {Case{"SUCCESS", true, false, false}, Case{"INFO", false, false, false}, Case{"ERROR", false, true, true}}) {
+        for (const auto& end : {&Commit, &Try_Rollback}) {
+            const ScriptedDriver driver("answer SQLEndTran " + std::string(expected.answer) + "\n");
+            WorkerAtWork worker;
+            worker.connection.commit_pending = true;
+            EXPECT_EQ(end(worker.connection), expected.done);
+            EXPECT_EQ(worker.connection.broken, expected.broken);
+            EXPECT_EQ(worker.connection.commit_pending, expected.pending);
+        }
+    }
+    TDBCONNECTION closed;
+    EXPECT_FALSE(Commit(closed) || closed.broken);
+}
+
+TEST(Connection, ClosingRollsBackWhatItCannotCommit) {
+    const Lines calls{"SQLEndTran", "SQLFreeHandle STMT", "SQLDisconnect"};
+    struct Case {
+        bool no_commit;
+        const char* script;
+        Lines calls, lines;
+    };
+    const Case cases[] = {
+        {false, "", {"SQLEndTran COMMIT", "SQLFreeHandle STMT", "SQLDisconnect"}, {}},
+        {true, "", {"SQLEndTran ROLLBACK", "SQLFreeHandle STMT", "SQLDisconnect"}, {}},
+        {false,
+         "answer SQLEndTran ERROR 40001 5 busy\n",
+         {"SQLEndTran COMMIT -> ERROR", "SQLEndTran ROLLBACK", "SQLFreeHandle STMT", "SQLDisconnect"},
+         {"E *** Error in ", "E [CloseDatabase] SQLTransact COMMIT, DSN=scripted", "E (40001)busy ErrorCode= 5"}},
+        {true, "always SQLEndTran ERROR\n", {"SQLEndTran ROLLBACK -> ERROR", "SQLFreeHandle STMT", "SQLDisconnect"}, {}},
+    };
+    for (const Case& expected : cases) {
+        const WrittenLines lines;
+        const ScriptedDriver driver;
+        WorkerAtWork worker;
+        Statement statement;
+        ASSERT_EQ(MyAllocStmt(worker.connection, statement), SQL_SUCCESS);
+        const std::uint64_t opening = worker.connection.opening;
+        driver.calls();
+        driver.add(expected.script);
+
+        CloseDatabase(worker.connection, expected.no_commit, worker.caller);
+        EXPECT_EQ(driver.calls({"SQLEndTran", "SQLFreeHandle STMT", "SQLDisconnect"}), expected.calls);
+        EXPECT_EQ(WrittenLines::take(), expected.lines);
+        EXPECT_TRUE(Is_Not_Open(worker.connection) && !worker.connection.connected);
+        EXPECT_FALSE(statement);
+        EXPECT_EQ(statement.opening(), opening);
+        CloseDatabase(worker.connection, false);
+        EXPECT_EQ(driver.calls(), Lines{});
+    }
+}
+
+// SQLite's driver refuses to disconnect then, and the file would stay locked.
+TEST(Connection, SqliteClosesWithAStatementAndATransactionOpen) {
+    for (const bool no_commit : {false, true}) {
+        Statement left;
+        {
+            WorkerAtWork first("sqlite");
+            EXPECT_EQ(first.connection.kind, UNKNOWN);
+            EXPECT_TRUE(ExecDirect("DROP TABLE IF EXISTS t", first.connection, first.caller).success);
+            EXPECT_TRUE(ExecDirect("CREATE TABLE t (a INTEGER)", first.connection, first.caller).success);
+            EXPECT_EQ(ExecDirect("INSERT INTO t VALUES (1), (2)", first.connection, first.caller).rows, 2);
+
+            first.connection.auto_commit = false;
+            EXPECT_TRUE(ExecDirect("DELETE FROM t WHERE a = 2", first.connection, first.caller).success);
+            ASSERT_EQ(MyAllocStmt(first.connection, left), SQL_SUCCESS);
+            ASSERT_EQ(SQLExecDirectW(left.handle(), WideText("SELECT a FROM t").data(), SQL_NTS), SQL_SUCCESS);
+            ASSERT_EQ(SQLFetch(left.handle()), SQL_SUCCESS);
+            CloseDatabase(first.connection, no_commit);
+            EXPECT_FALSE(left);
+        }
+        WorkerAtWork second("sqlite");
+        EXPECT_EQ(ExecuteCommand("SELECT COUNT(*) FROM t", second.connection, second.caller).value, no_commit ? 2 : 1);
+        EXPECT_TRUE(ExecDirect("DELETE FROM t", second.connection, second.caller).success);
+    }
+}
+
+// The driver manager converts texts for SQLite's driver by the process's locale: in "C", this name is stored as "}ilina".
+TEST(Connection, TextsReachADriverWithoutWideFunctionsAsTheyAre) {
+    setenv("LC_ALL", "C", 1);
+    Initialize();
+    EXPECT_STREQ(getenv("LC_ALL"), "C.UTF-8");
+    WorkerAtWork worker("sqlite");
+    EXPECT_TRUE(ExecDirect("CREATE TABLE IF NOT EXISTS \u017Dilina (a INTEGER)", worker.connection, worker.caller).success);
+    const std::string text = "SELECT unicode(name) FROM sqlite_master WHERE name = '\u017Dilina'";
+    EXPECT_EQ(ExecuteCommand(text, worker.connection, worker.caller).value, 0x17D);
+}

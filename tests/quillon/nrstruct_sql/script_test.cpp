@@ -1,0 +1,277 @@
+// The statements and procedure calls of scripts on the scripted driver: what they do when a step fails.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "console/qln_trace.h"
+#include "process/debuginfo.h"
+#include "process/threadvalue.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/procedure_call.h"
+#include "quillon/nrstruct_sql/script_fetch.h"
+#include "tests/quillon/nrstruct_sql/sql_layer.h"
+#include "values/global/record.h"
+
+using namespace nrstruct_sql;
+using global::TUNIVAL;
+using global::TUNIVALKIND;
+using Lines = std::vector<std::string>;
+
+namespace {
+
+TUNIVAL record_of(const std::vector<std::int32_t>& row, std::int32_t rows = 1) {
+    TUNIVAL record(TUNIVALKIND::REC);
+    Rec_Set_Size(record, rows, static_cast<std::int32_t>(row.size()));
+    std::int32_t place = 0;
+    for (global::TUNIVALELEM& element : record.record().elements.own_elements()) {
+        element = {TUNIVALKIND::INT, row[static_cast<std::size_t>(place++) % row.size()]};
+        element.status = global::TSTATUSBIT::VALID;
+    }
+    return record;
+}
+
+class Script : public WorkerAtWork {
+public:
+    bool prepare(bool has_parameters) {
+        static constexpr TUNIVALKIND columns[] = {TUNIVALKIND::INT, TUNIVALKIND::TXT};
+        statement =
+            PrepareSqlStmt({.text = "SELECT x", .columns = columns, .has_parameters = has_parameters}, connection, caller)
+                .statement;
+        return statement != nullptr;
+    }
+    bool bind(const std::vector<std::int32_t>& values) {
+        return BindSqlStmt(statement.get(), record_of(values), connection, caller);
+    }
+    FetchedRows fetch(std::int32_t rows) { return FetchSqlStmt(connection, statement, rows, 10'000, "fetching", caller); }
+
+    std::unique_ptr<TSCRIPTSTMT> statement;
+};
+
+// Each operation, and what must have gone well before it.
+struct Action {
+    const char* name;
+    void (*before)(Script& script);
+    bool (*run)(Script& script);
+    const char* description = "the request";
+};
+const Action preparing{"prepare", [](Script&) {}, [](Script& script) { return script.prepare(false); }};
+const Action binding{"bind", [](Script& script) { script.prepare(true); }, [](Script& script) { return script.bind({1}); }};
+const Action fetching{"fetch", [](Script& script) { script.prepare(false); },
+                      [](Script& script) { return script.fetch(5).success; }, "fetching"};
+const Action calling{"call", [](Script&) {},
+                     [](Script& script) {
+                         TUNIVAL values = record_of({1}, 2);
+                         return ExecProc("p(in ?)", values, script.connection, script.caller);
+                     }};
+
+} // namespace
+
+// Each step fails once while the connection is sound, and once because it breaks.
+TEST(Scripts, LeaveNothingBehindWhenAStepFails) {
+    struct Case {
+        const Action& action;
+        const char* function;
+        const char* last_error;
+        bool asks_for_repair = false;
+        const char* earlier_answer = nullptr; // to the same function
+    };
+    const Case cases[] = {
+        {preparing, "SQLAllocHandle", "[PrepareSqlStmt] SqlAllocStmt", true},
+        {preparing, "SQLSetStmtAttr", "[PrepareSqlStmt] SQLSetScrollOptions: SELECT x", false, "SUCCESS"}, // the time-out
+        {preparing, "SQLPrepareW", "[PrepareSqlStmt] SQLPrepare: SELECT x"},
+        {preparing, "SQLExecute", "[PrepareSqlStmt] Execute: 'SELECT x',"},
+        {binding, "SQLBindParameter", "[BindSqlStmt] SQLBindParameter, table column # 1: error in SQLBindParameter", false,
+         "ERROR"}, // wide integers
+        {binding, "SQLExecute", "[BindSqlStmt] Execute: ,"},
+        {fetching, "SQLFetchScroll", "[FetchSqlStmt] SQLFetch"},
+        {calling, "SQLAllocHandle", "[ExecProc] SqlAllocStmt", true},
+        {calling, "SQLPrepareW", "[ExecProc] SqlPrepare: p(in ?)", true},
+        {calling, "SQLExecute", "[ExecProc] SQLExecDirect: row # 1 p(in ?)"},
+        {calling, "SQLMoreResults", "[ExecProc] SQLExecDirect: row # 1 p(in ?)"},
+    };
+    for (const Case& expected : cases) {
+        for (const bool breaks : {false, true}) {
+            SCOPED_TRACE(std::string(expected.action.name) + " " + expected.function + (breaks ? " breaks" : " fails"));
+            const WrittenLines lines;
+            const ScriptedDriver driver;
+            Script script;
+            expected.action.before(script);
+            driver.calls();
+            if (expected.earlier_answer)
+                driver.add("answer " + std::string(expected.function) + " " + expected.earlier_answer + "\n");
+            driver.add("answer " + std::string(expected.function) + (breaks ? " DEAD" : " ERROR") + " HY000 -5 no luck\n");
+
+            EXPECT_FALSE(expected.action.run(script));
+            EXPECT_EQ(script.asked.size(), expected.asks_for_repair ? 1u : 0u);
+            EXPECT_EQ(WrittenLines::take(),
+                      (Lines{"E *** Error in ", "E " + std::string(expected.last_error),
+                             "E " + std::string(expected.action.description), "E (HY000)no luck ErrorCode=-5"}));
+            EXPECT_TRUE(script.connection.broken);
+            EXPECT_EQ(driver.calls({"SQLEndTran COMMIT"}), Lines{});
+            EXPECT_FALSE(script.fetch(1).success);
+            script.statement.reset();
+            EXPECT_TRUE(script.connection.statements.empty());
+
+            EXPECT_TRUE(!breaks || script.open());
+            expected.action.before(script);
+            driver.add("answer SQLExecute SUCCESS\nrow 1|x\n");
+            EXPECT_TRUE(expected.action.run(script));
+        }
+    }
+}
+
+// A step that was repaired is not repeated on the new connection, where nothing came before it.
+TEST(Scripts, BeginAgainAfterARepair) {
+    for (const char* function : {"SQLAllocHandle", "SQLPrepareW"}) {
+        const ScriptedDriver driver;
+        Script script;
+        script.repairs = 1;
+        driver.add("answer " + std::string(function) + " DEAD\n");
+        EXPECT_TRUE(calling.run(script));
+        const Lines calls = driver.calls({"SQLConnectW", "SQLPrepareW", "SQLBindParameter", "SQLExecute", "SQLEndTran"});
+        EXPECT_EQ(Lines(calls.end() - 5, calls.end()),
+                  (Lines{"SQLPrepareW p(?)", "SQLBindParameter 1 direction 1 as -25 to 4(0,0)", "SQLExecute 1", "SQLExecute 1",
+                         "SQLEndTran COMMIT"}));
+    }
+}
+
+TEST(Scripts, BindAgainOnlyWhatHasChanged) {
+    const ScriptedDriver driver;
+    Script script;
+    ASSERT_TRUE(script.prepare(true));
+    const auto calls_for = [&](const TUNIVAL& values) {
+        EXPECT_TRUE(BindSqlStmt(script.statement.get(), values, script.connection, script.caller));
+        return driver.calls({"SQLBindParameter"}).size();
+    };
+    TUNIVAL values = record_of({1, 2});
+    EXPECT_EQ(calls_for(values), 2u);
+    EXPECT_EQ(calls_for(values), 0u);
+    TUNIVAL text(TUNIVALKIND::TXT, "short");
+    Rec_Set_Element(values, text, 1, 2); // NULL, whatever its kind
+    EXPECT_EQ(calls_for(values), 0u);
+    text.status = global::TSTATUSBIT::VALID;
+    Rec_Set_Element(values, text, 1, 2);
+    EXPECT_EQ(calls_for(values), 1u);
+    text.text() = std::string(5000, 'x'); // its buffer has moved
+    Rec_Set_Element(values, text, 1, 2);
+    EXPECT_EQ(calls_for(values), 1u);
+    EXPECT_EQ(calls_for(values), 0u);
+}
+
+TEST(Scripts, AreRefusedWithWordsOfTheirOwn) {
+    const WrittenLines lines;
+    const ScriptedDriver driver;
+    Script script;
+    script.connection.last_error.clear();
+    driver.calls();
+    const auto refused = [&](bool success) {
+        EXPECT_FALSE(success);
+        EXPECT_EQ(threadvalue::SQLERROR_ATTRIBUTE, -70000);
+        const Lines written = WrittenLines::take();
+        EXPECT_TRUE(!written.empty() && written.back() == "E " + threadvalue_errormsg::SQLERROR_ATTRIBUTE);
+        return threadvalue_errormsg::SQLERROR_ATTRIBUTE;
+    };
+    EXPECT_EQ(refused(script.fetch(1).success),
+              "Either SQL_PREPARE was unsuccessful or a call to SQL_BINDIN is required. FetchSqlStmt is aborting");
+    EXPECT_EQ(refused(script.bind({1})), "SQL_PREPARE was unsuccessful. BindSqlStmt is aborting");
+    TUNIVAL number(TUNIVALKIND::INT);
+    EXPECT_EQ(refused(ExecProc("p(?)", number, script.connection, script.caller)), "[ExecProc] the parameters are no record");
+    EXPECT_EQ(driver.calls(), Lines{});
+
+    ASSERT_TRUE(script.prepare(true));
+    ASSERT_TRUE(script.bind({1, 2}));
+    EXPECT_EQ(refused(script.bind({1, 2, 3})),
+              "[BindSqlStmt] number of parameters must equal in SQL_BINDIN for the same statements (previously 2 now 3)");
+    EXPECT_TRUE(script.bind({1, 2, 3}));
+    TUNIVAL values = record_of({1, 2});
+    TUNIVAL text(TUNIVALKIND::TXT, "\xFF");
+    text.status = global::TSTATUSBIT::VALID;
+    Rec_Set_Element(values, text, 1, 2);
+    EXPECT_TRUE(
+        refused(ExecProc("p(?, ?)", values, script.connection, script.caller)).starts_with("[ExecProc] row 1, parameter 2: "));
+
+    CloseDatabase(script.connection, true);
+    EXPECT_TRUE(script.open());
+    driver.calls();
+    refused(script.fetch(1).success); // its connection is gone
+    refused(script.bind({1, 2}));
+    EXPECT_EQ(driver.calls(), Lines{});
+}
+
+// Where a commit would close the cursor, it waits for the next operation.
+TEST(Scripts, CommitWithoutLosingTheirResult) {
+    for (const int cursor : {SQL_CB_CLOSE, SQL_CB_PRESERVE}) {
+        const ScriptedDriver driver("cursor " + std::to_string(cursor) + "\n");
+        Script script;
+        driver.add("answer SQLExecute SUCCESS\nrow 1|x\n");
+        ASSERT_TRUE(script.prepare(false));
+        EXPECT_EQ(driver.calls({"SQLEndTran"}), cursor == SQL_CB_CLOSE ? Lines{} : Lines{"SQLEndTran COMMIT"});
+        EXPECT_EQ(script.connection.commit_pending, cursor == SQL_CB_CLOSE);
+        EXPECT_EQ(Rec_Rows(script.fetch(5).rows), 1);
+        driver.add("answer SQLExecute ERROR\n");
+        const WrittenLines lines;
+        EXPECT_FALSE(script.prepare(false));
+        EXPECT_EQ(driver.calls({"SQLEndTran"}),
+                  cursor == SQL_CB_CLOSE ? (Lines{"SQLEndTran COMMIT", "SQLEndTran ROLLBACK"}) : Lines{"SQLEndTran ROLLBACK"});
+    }
+}
+
+TEST(Scripts, CanBeKeptFromChangingAnything) {
+    const WrittenLines lines;
+    WorkerAtWork worker("sqlite");
+    ASSERT_TRUE(ExecDirect("CREATE TABLE IF NOT EXISTS kept (a INTEGER)", worker.connection, worker.caller).success);
+    const auto prepare = [&](std::string_view text) {
+        return PrepareSqlStmt({.text = text, .reading_only = true}, worker.connection, worker.caller);
+    };
+    EXPECT_TRUE(prepare("SELECT a FROM kept").statement);
+    EXPECT_TRUE(prepare("INSERT INTO kept VALUES (1)").is_refused);
+    EXPECT_EQ(ExecuteCommand("SELECT COUNT(*) FROM kept", worker.connection, worker.caller).value, 0);
+    EXPECT_EQ(WrittenLines::take(), Lines{});
+}
+
+// A row that the driver has lost, or an error between two rowsets, is a gap: nothing behind it is read.
+TEST(Scripts, ReadNothingBehindAGap) {
+    const WrittenLines lines;
+    const ScriptedDriver driver;
+    Script script;
+    driver.add("answer SQLExecute SUCCESS\nrow 1|x\nlost\nrow 3|x\n");
+    ASSERT_TRUE(script.prepare(false));
+    EXPECT_FALSE(script.fetch(1).success);
+    EXPECT_FALSE(script.fetch(1).success);
+    EXPECT_EQ(driver.calls({"SQLFetchScroll"}).size(), 1u);
+}
+
+TEST(Scripts, ReadOraclesRowsByItsOldCalls) {
+    const ScriptedDriver driver("name Oracle\n");
+    Script script;
+    driver.add("answer SQLExecute SUCCESS\nrow -7|x\nrow 8|y\n");
+    ASSERT_TRUE(script.prepare(false));
+    const FetchedRows fetched = script.fetch(2);
+    EXPECT_EQ(global::Rec_Get_Element(fetched.rows, 1, 1).integer(), -7);
+    EXPECT_EQ(global::Rec_Get_Element(fetched.rows, 2, 1).integer(), 8);
+    EXPECT_EQ(driver.calls({"SQLBindCol", "SQLExtended", "SQLFetch"}),
+              (Lines{"SQLBindCol 1 as -16", "SQLBindCol 2 as -8", "SQLExtendedFetch 1 0"}));
+}
+
+TEST(Scripts, TraceTheirTextsAndTheirData) {
+    const WrittenLines lines;
+    const ScriptedDriver driver;
+    Script script;
+    qln_trace::Initialize();
+    debuginfo::Set_By_Pattern("DBG.QUILLON", true, true);
+    debuginfo::Set_By_Pattern("DBG.QUILLON.DATA", true, true);
+    script.connection.debug = true;
+    EXPECT_TRUE(calling.run(script));
+    EXPECT_EQ(WrittenLines::take(), (Lines{"P ExecProc: p(in ?)", "P ExecProc in  1;", "P ExecProc no out data",
+                                           "P ExecProc in  1;", "P ExecProc no out data", "P ExecProc end"}));
+    ASSERT_TRUE(script.prepare(true));
+    driver.add("answer SQLExecute SUCCESS\nrow 5|x\n");
+    ASSERT_TRUE(script.bind({1}));
+    script.fetch(5);
+    EXPECT_EQ(WrittenLines::take(),
+              (Lines{"P PrepareSqlStmt BINDOUT: SELECT x", "P PrepareSqlStmt end", "P BindSqlStmt condition data: 1;",
+                     "P FetchSqlStmt start", "P FetchSqlStmt data row 1: 5; 'x';", "P FetchSqlStmt end, fetched 1 rows"}));
+    debuginfo::Set_By_Pattern("DBG.QUILLON.DATA", false, true);
+    debuginfo::Set_By_Pattern("DBG.QUILLON", false, true);
+}

@@ -1,0 +1,13 @@
+// Columns of a structure, for the tests of the table operations.
+#pragma once
+
+#include <string_view>
+
+#include "messages/records/sqlrec32.h"
+
+inline sqlrec32::TSTRUCTITEMDATA structure_column(std::string_view name, global::TCOLUMNKIND kind = global::TCOLUMNKIND::INT) {
+    sqlrec32::TSTRUCTITEMDATA column;
+    column.column_name = krvu::sbutf8::BOUNDED_32(name);
+    column.kind = kind;
+    return column;
+}

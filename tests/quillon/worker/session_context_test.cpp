@@ -1,0 +1,125 @@
+// The parameters of clients in database sessions.
+#include "process/debuginfo.h"
+#include "tests/odbc/test_database.h"
+#include "tests/quillon/worker/worker_run.h"
+
+using namespace utility;
+
+namespace {
+
+constexpr m::db::TOWNER ann{5, 7}, bob{5, -7}, nobody{};
+
+class SessionContexts : public WorkerRun {
+protected:
+    SessionContexts() {
+        contexts().clear();
+        find_client_context = [](const m::db::TOWNER& owner) {
+            const auto found = contexts().find(owner);
+            return found == contexts().end() ? nullptr : found->second;
+        };
+    }
+    ~SessionContexts() override { find_client_context = nullptr; }
+
+    using Contexts = std::map<m::db::TOWNER, std::shared_ptr<const TCLIENTCONTEXT>>;
+    static Contexts& contexts() {
+        static Contexts all;
+        return all;
+    }
+    static void declare(const m::db::TOWNER& owner, std::map<std::string, std::string> parameters) {
+        contexts()[owner] = std::make_shared<TCLIENTCONTEXT>(TCLIENTCONTEXT{1, std::move(parameters)});
+    }
+
+    // What the driver is told to do for an operation of this owner.
+    static Lines written(Worker& worker, const ScriptedDriver& driver, const m::db::TOWNER& owner,
+                         TCONTEXTKIND kind = TCONTEXTKIND::SQL_FETCH) {
+        driver.calls();
+        worker.set_context(kind, 7, owner);
+        Lines calls;
+        for (const std::string& call : driver.calls({"SQLExecDirectW", "SQLEndTran"})) {
+            calls.push_back(call.substr(call.find(' ') + 1));
+        }
+        return calls;
+    }
+};
+
+const std::string emptied = "DELETE FROM Norda_PROCESS_PARAMS";
+std::string inserted(const std::string& values) {
+    return "INSERT INTO Norda_PROCESS_PARAMS (\"PARAM_NAME\",\"PARAM_VALUE\") VALUES (?,?) " + values;
+}
+
+} // namespace
+
+TEST_F(SessionContexts, AreWrittenWhenSomethingHasChanged) {
+    const ScriptedDriver driver;
+    Worker worker(plant.worker(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    EXPECT_EQ(written(worker, driver, ann), Lines{}); // has none yet
+
+    declare(ann, {{"B", "2"}, {"A", "it's"}});
+    const Lines anns = {emptied, inserted("A|it's"), inserted("B|2"), "COMMIT"};
+    EXPECT_EQ(written(worker, driver, ann), anns);
+    EXPECT_EQ(written(worker, driver, ann), Lines{});
+    declare(ann, {{"A", "3"}}); // a new one of the same version
+    EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|3"), "COMMIT"}));
+
+    declare(bob, {});
+    EXPECT_EQ(written(worker, driver, bob), (Lines{emptied, "COMMIT"}));
+    EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|3"), "COMMIT"}));
+    EXPECT_EQ(written(worker, driver, nobody), (Lines{emptied, "COMMIT"}));
+    EXPECT_EQ(written(worker, driver, nobody), Lines{});
+
+    // A rollback may bring back what an emptying has taken away.
+    worker.con.auto_commit = false;
+    EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|3")}));
+    EXPECT_EQ(written(worker, driver, nobody), Lines{emptied});
+    EXPECT_EQ(written(worker, driver, nobody), Lines{});
+    EXPECT_EQ(written(worker, driver, nobody, TCONTEXTKIND::ROLLBACK), Lines{});
+    EXPECT_EQ(written(worker, driver, nobody), Lines{emptied});
+
+    // A new session has none.
+    worker.con.auto_commit = true;
+    CloseDatabase(worker.con, true);
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    EXPECT_EQ(written(worker, driver, nobody), Lines{});
+}
+
+TEST_F(SessionContexts, MakeTheirTableAndNeverStopTheOperation) {
+    Register_Context_Categories();
+    debuginfo::Set(context_categories.csv, true, true);
+    const ScriptedDriver driver("name Oracle\n");
+    Worker worker(plant.worker(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    declare(ann, {{"A", "1"}, {"B", "2"}});
+
+    driver.add("answer SQLExecDirectW ERROR 42S02 942 no table\n");
+    const Lines calls = written(worker, driver, ann);
+    EXPECT_EQ(calls[1],
+              "CREATE GLOBAL TEMPORARY TABLE Norda_PROCESS_PARAMS (\"PARAM_NAME\" VARCHAR2( 64 CHAR) NOT NULL PRIMARY "
+              "KEY,\"PARAM_VALUE\" VARCHAR2( 64 CHAR) NOT NULL) ON COMMIT PRESERVE ROWS");
+    EXPECT_EQ(calls.size(), 5U);
+
+    log_lines();
+    declare(ann, {{"A", "1"}, {"B", "2"}});
+    driver.add("answer SQLExecDirectW SUCCESS\nanswer SQLExecDirectW ERROR 22001 0 too long\n");
+    EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|1") + " -> ERROR", "COMMIT"}));
+    EXPECT_TRUE(wrote("con 1: Norda_PROCESS_PARAMS - Cannot update all parameters of dbCtxId =DbCtx[ 5; 7]!"));
+    debuginfo::Set(context_categories.csv, false, true);
+}
+
+// A temporary table that does not exist yet must not cost the client's transaction.
+TEST_F(SessionContexts, AreSeenByTheDatabase) {
+    const TestDatabase database(Engine::postgresql);
+    define("", database.data_source());
+    Worker worker(plant.worker(40));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    EXPECT_TRUE(nrstruct_sql::Exec_Direct_Once(worker.con, "CREATE TABLE made_before (a INT)"));
+    declare(ann, {{"PLACE", "\u017Dilina, it's"}, {"SHIFT", "2"}});
+    worker.set_context(TCONTEXTKIND::SQL_EXEC_DIRECT, 7, ann);
+    const auto count =
+        ExecuteCommand("SELECT count(*) FROM Norda_PROCESS_PARAMS, made_before RIGHT JOIN (SELECT 1) one ON true "
+                       "WHERE \"PARAM_VALUE\" = '\u017Dilina, it''s'",
+                       worker.con, worker.caller());
+    EXPECT_TRUE(count.success);
+    EXPECT_EQ(count.value, 1);
+    CloseDatabase(worker.con, true);
+}

@@ -1,0 +1,95 @@
+// The life of a worker's thread.
+#include "quillon/worker/thread.h"
+
+#include "quillon/core/connection_count.h"
+#include "quillon/records/process_state.h"
+#include "tests/quillon/worker/worker_run.h"
+
+using namespace utility;
+
+namespace {
+
+class Threads : public WorkerRun {
+protected:
+    static void queue(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL> request) { EXPECT_TRUE(Queue_Request(worker, request)); }
+
+    static std::unique_ptr<TMSGQUEUEEL> start_of_transaction(std::int32_t id) {
+        auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
+        start->TransactId = id;
+        return std::make_unique<TMSGQUEUEEL>(std::move(start));
+    }
+};
+
+} // namespace
+
+TEST_F(Threads, WaitNoLongerThanTheWatchdogAllows) {
+    struct Case {
+        const char* parameters;
+        std::int32_t number;
+        std::int32_t time;
+    };
+    for (const Case& expected :
+         {Case{"PRE=1", 1, 30'000}, Case{"PRE=1", 2, 500}, Case{"CLOSE=60", 1, 60'000}, Case{"CLOSE=3600", 1, 59'400},
+          Case{"CLOSE=3000000", 1, 59'400}, Case{"CLOSE=-1", 1, 59'400}}) {
+        define(expected.parameters);
+        const TCONDETAIL worker({.database = plant.database, .number = expected.number, .connect_id = -1});
+        EXPECT_EQ(Wait_Time(worker), expected.time) << expected.parameters;
+    }
+}
+
+TEST_F(Threads, ServeTheirQueueAndEndWhenNobodyNeedsThem) {
+    static std::atomic<int> published = 0;
+    send_connection_count = [](TDBDETAIL& database) { published = static_cast<int>(database.connects.Count()) + 1; };
+    const ScriptedDriver driver;
+    std::weak_ptr<TCONDETAIL> record;
+    platform::Thread thread;
+    {
+        const auto worker = plant.worker(40);
+        record = worker;
+        thread = Start_Worker(worker, FirstConnect::by_first_request);
+        queue(*worker, start_of_transaction(40));
+        EXPECT_EQ(result_of(40), TRESULTCODE::OK);
+        queue(*worker, statement(1, 40));
+        EXPECT_EQ(result_of(1), TRESULTCODE::OK);
+        queue(*worker, end_of(40));
+    }
+    thread.join(); // after half a second
+    EXPECT_EQ(published, 1);
+    EXPECT_TRUE(record.expired());
+    EXPECT_TRUE(plant.database->connects.Is_Empty());
+    EXPECT_EQ(driver.calls({"SQLDisconnect"}), Lines{"SQLDisconnect"});
+    send_connection_count = nullptr;
+}
+
+TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
+    define("PRE=2");
+    Watchdog_Period = 1; // they look after their connection twice as often
+    const ScriptedDriver driver;
+    plant.worker(-2, 7);
+    const auto worker = plant.worker(40, 2);
+    platform::Thread thread = Start_Worker(worker, FirstConnect::at_once);
+    queue(*worker, start_of_transaction(40));
+    queue(*worker, end_of(40));
+    while (worker->connect_id == 40) std::this_thread::yield();
+    EXPECT_EQ(worker->connect_id, -3);
+    define("off");
+    thread.join();
+    EXPECT_EQ(worker->state, TCONNECTSTATE::ZOMBIE);
+    Watchdog_Period = 60;
+}
+
+TEST_F(Threads, EndWithTheirDatabaseSwitchedOffAlthoughHandlesAreOpen) {
+    const ScriptedDriver driver;
+    const auto worker = plant.worker(40);
+    platform::Thread thread = Start_Worker(worker, FirstConnect::at_once);
+    queue(*worker, start_of_transaction(40));
+    EXPECT_EQ(result_of(40), TRESULTCODE::OK);
+    define("off");
+    queue(*worker, statement(1, 40)); // it is open, and finishes what it has
+    EXPECT_EQ(result_of(1), TRESULTCODE::OK);
+    thread.join();
+    EXPECT_EQ(Trans_Find2(40), nullptr);
+    EXPECT_EQ(driver.calls({"SQLEndTran"}).back(), "SQLEndTran COMMIT"); // of nothing, behind the rollback
+    auto late = statement(2, 40);
+    EXPECT_FALSE(Queue_Request(*worker, late));
+}
