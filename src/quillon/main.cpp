@@ -16,10 +16,10 @@
 #include "console/version_info.h"
 #include "process/argset.h"
 #include "process/arguments.h"
-#include "process/assertutils.h"
 #include "process/consolewin.h"
 #include "process/debuginfo.h"
 #include "process/os_services.h"
+#include "quillon/core/log.h"
 #include "quillon/start_list.h"
 
 namespace {
@@ -87,7 +87,7 @@ int main(int argument_count, char** arguments) {
         run();
     } catch (const std::exception&) {
         cono::enable_missing_outputs();
-        cono::Put_Line("Main thread exception: " + assertutils::information(assertutils::occurrence()), Line_Kind::E);
+        utility::Log_And_Alarm({}, "Main thread exception: ");
     }
     // At once, while the other threads run.
     os_services::Terminate_Self(enumeration::code(ERROR_KIND::MAIN_THREAD_CRASH));

@@ -12,6 +12,7 @@
 #include "foundation/streams/krvcr.h"
 #include "foundation/text/nrcommand_line.h"
 #include "messages/packages.h"
+#include "platform/memory.h"
 #include "platform/terminal.h"
 #include "process/arguments.h"
 #include "process/assertutils.h"
@@ -21,6 +22,13 @@
 #include "process/prockind.h"
 #include "process/registrykey.h"
 #include "process/workertask.h"
+#include "quillon/core/systemalarms.h"
+#include "quillon/intake/handlers.h"
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/script/executors.h"
+#include "quillon/tables/executors.h"
+#include "quillon/worker/executors.h"
+#include "quillon/worker/session_context.h"
 #include "streams/sockets/ipc.h"
 #include "values/nrcalendar/calendar.h"
 
@@ -28,6 +36,7 @@ namespace start_list {
 
 void start_units(int argument_count, const char* const* arguments) {
     platform::survive_lost_readers();
+    platform::return_large_blocks();
     nrcommand_line::Initialize(argument_count, arguments);
     prockind::Own_Kind = prockind::TPROCESSKIND::QUILLON;
     nros_primitives::Initialize();
@@ -54,6 +63,15 @@ void start_units(int argument_count, const char* const* arguments) {
         static_cast<std::uint8_t>(registrykey::Read_DWORD(registrykey::Base_Key() + "ScrambleKey", krvcr::starting_key())));
     messages::register_packages();
     client::Start_Up();
+
+    // Before the first database request.
+    nrstruct_sql::Initialize();
+    systemalarms::Initialize();
+    utility::Register_Context_Categories();
+    utility::Set_Worker_Executors();
+    utility::Set_Script_Executors();
+    utility::Set_Table_Executors();
+    handlers::Register_Process_Handlers();
 
     // Last: it lists the locks that are made after it, not those of the units above.
     resourcewatch_rtm::Start();

@@ -31,7 +31,7 @@ void check(bool success, const TDBCONNECTION& connection) {
 
 // --- the plain loop
 
-struct Row {
+struct PlainRow {
     SQLINTEGER integer;
     SQLDOUBLE real;
     std::array<SQLWCHAR, text_length + 1> text;
@@ -42,12 +42,14 @@ struct Row {
 
 void plain_insert(TDBCONNECTION& connection, const std::string& text) {
     Statement statement;
-    Row row{.text = {}, .time = {2024, 1, 2, 3, 4, 5, 678'000'000}, .indicators = {0, 0, SQL_NTS, 0, 0}};
+    PlainRow row{};
+    row.time = {2024, 1, 2, 3, 4, 5, 678'000'000};
+    row.indicators[2] = SQL_NTS;
     row.text.fill('x');
     row.text.back() = 0;
     check(statement.allocate(connection) == SQL_SUCCESS, connection);
-    const auto bind = [&, number = SQLUSMALLINT{0}](SQLSMALLINT c_type, SQLSMALLINT type, SQLULEN size, SQLSMALLINT digits,
-                                                    auto& value) mutable {
+    auto bind = [&, number = SQLUSMALLINT{0}](SQLSMALLINT c_type, SQLSMALLINT type, SQLULEN size, SQLSMALLINT digits,
+                                              auto& value) mutable {
         ++number;
         const SQLRETURN result = SQLBindParameter(statement.handle(), number, SQL_PARAM_INPUT, c_type, type, size, digits,
                                                   &value, sizeof value, &row.indicators[number - 1u]);
@@ -69,9 +71,9 @@ void plain_insert(TDBCONNECTION& connection, const std::string& text) {
 
 std::int64_t plain_select(TDBCONNECTION& connection, const std::string& text) {
     Statement statement;
-    Row row{};
+    PlainRow row{};
     check(statement.allocate(connection) == SQL_SUCCESS, connection);
-    const auto bind = [&, number = SQLUSMALLINT{0}](SQLSMALLINT c_type, auto& value) mutable {
+    auto bind = [&, number = SQLUSMALLINT{0}](SQLSMALLINT c_type, auto& value) mutable {
         ++number;
         const SQLRETURN result =
             SQLBindCol(statement.handle(), number, c_type, &value, sizeof value, &row.indicators[number - 1u]);
@@ -144,7 +146,7 @@ void measure(Engine engine) {
     compare("insert", plain,
             seconds([&] { layer_insert(connection, "INSERT INTO layer VALUES (in ?, in ?, in ?, in ?, in ?)", records); }));
     double best[] = {1e9, 1e9};
-    for (int round = 0; round < 3; ++round) {
+    for (int round = 0; round < 7; ++round) {
         best[0] = std::min(best[0], seconds([&] { plain_select(connection, "SELECT * FROM plain"); }));
         best[1] = std::min(best[1], seconds([&] { layer_select(connection, "SELECT * FROM layer"); }));
     }

@@ -1,8 +1,8 @@
 // stand-in-kernel [COMMANDS [PORT]]
 //
-// Takes the connection of a process, shows each message that it receives, and executes the commands (see words.h) of a file or
-// of its standard input. It listens on a free port, unless one is given, and first writes a line with its number. After the
-// last command it goes on until the process has gone.
+// Takes the connection of a process and executes the commands (see words.h) of a file or of its standard input. It listens on a
+// free port, unless one is given, and first writes a line with its number. After the last command it goes on until the process
+// has gone.
 #include <chrono>
 #include <exception>
 #include <fstream>
@@ -26,12 +26,8 @@ stand_in::Answers answers() {
     return answers;
 }
 
-void show_message(const m::CMESSAGE& message) {
-    stand_in::show("< " + m::info::Trace_Line(message, m::info::TMSGDIRECTION::INMESSKNL, ""));
-}
-
 void run(const std::string& commands, int port) {
-    stand_in::Kernel kernel(answers(), "127.0.0.1", port, &show_message);
+    stand_in::Kernel kernel(answers(), "127.0.0.1", port, &stand_in::show_message);
     std::cout << kernel.port() << std::endl;
     if (commands == "-") {
         run_commands(kernel, std::cin);
@@ -48,7 +44,7 @@ void run(const std::string& commands, int port) {
 
 int main(int argument_count, char** arguments) try {
     platform::survive_lost_readers();
-    nrcalendar::InitLocalTimeOffset();
+    nrcalendar::Set_Local_Offsets(3600, 3600); // what answers() tells the processes
     m::info::Names_Only = false;
     m::info::Compact_Watchdogs = false;
     run(argument_count > 1 ? arguments[1] : "-", argument_count > 2 ? std::stoi(arguments[2]) : 0);

@@ -1,25 +1,21 @@
 #include "tests/kernel/words.h"
 
 #include <algorithm>
+#include <atomic>
 #include <iterator>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include <unistd.h>
 
+#include "messages/m-info/info.h"
 #include "tests/kernel/console.h"
+#include "tests/kernel/database_words.h"
 
 namespace stand_in {
 
 namespace {
-
-// Cuts off the first word of a text.
-std::string next_word(std::string& text) {
-    const std::size_t end = std::min(text.find(' '), text.size());
-    const std::string word = text.substr(0, end);
-    text.erase(0, std::min(end + 1, text.size()));
-    return word;
-}
 
 void await(Kernel& kernel, std::string name) {
     kernel.wait_for<m::CMESSAGE>([&](const m::CMESSAGE& message) { return messages::External_Name(message) == name; });
@@ -40,6 +36,8 @@ void categories(Kernel& kernel, std::string) {
     }
 }
 
+std::atomic<bool> messages_are_shown = false;
+
 struct Word {
     std::string_view name;
     void (*run)(Kernel& kernel, std::string arguments);
@@ -47,6 +45,8 @@ struct Word {
 constexpr Word words[] = {
     // CLASS: waits for the next such message
     {"await", await},
+    // Shows each message that comes from now on.
+    {"messages", [](Kernel&, std::string) { messages_are_shown = true; }},
     // The process's run-time-information objects; a command to one of them: OBJECT COMMAND
     {"objects", objects},
     {"tell", tell},
@@ -59,6 +59,25 @@ constexpr Word words[] = {
     {"close", [](Kernel& kernel, std::string) { kernel.close(); }},
 };
 
+// Letters, not bytes: the first byte of each has another beginning.
+std::size_t width(std::string_view text) {
+    return static_cast<std::size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
+}
+
+void show_reply(const Reply& reply) {
+    if (!reply.outcome.empty()) show("  " + reply.outcome);
+    std::vector<std::size_t> widths;
+    for (const auto& row : reply.rows) {
+        widths.resize(row.size());
+        for (std::size_t i = 0; i < row.size(); ++i) widths[i] = std::max(widths[i], width(row[i]));
+    }
+    for (const auto& row : reply.rows) {
+        std::string line = "  ";
+        for (std::size_t i = 0; i < row.size(); ++i) line += "| " + row[i] + std::string(widths[i] - width(row[i]) + 1, ' ');
+        show(line + "|");
+    }
+}
+
 } // namespace
 
 void show(std::string_view line) {
@@ -66,10 +85,19 @@ void show(std::string_view line) {
     static_cast<void>(!::write(STDOUT_FILENO, whole.data(), whole.size()));
 }
 
+void show_message(const m::CMESSAGE& message) {
+    if (messages_are_shown) show("< " + m::info::Trace_Line(message, m::info::TMSGDIRECTION::INMESSKNL, ""));
+}
+
 void run_commands(Kernel& kernel, std::istream& lines) {
+    DatabaseWords database_words(kernel);
     for (std::string line; std::getline(lines, line);) {
         if (line.empty() || line.starts_with('#')) continue;
         show("> " + line);
+        if (DatabaseWords::knows(line.substr(0, line.find(' ')))) {
+            show_reply(database_words.run(line));
+            continue;
+        }
         const std::string name = next_word(line);
         const auto word = std::ranges::find(words, name, &Word::name);
         if (word == std::end(words)) throw std::runtime_error("unknown word " + name);

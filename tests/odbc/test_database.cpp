@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <stdexcept>
 #include <thread>
 
@@ -52,20 +53,24 @@ std::string run_client(Engine engine, const std::string& database, std::string_v
 // The one of the server itself, in which new databases are made.
 const char* first_database(Engine engine) { return engine == Engine::postgresql ? "postgres" : "mysql"; }
 
-// The server may still be starting.
+// The server may still be starting; asking its client all the time would only hold it up.
 void create_database(Engine engine, const std::string& name) {
+    const std::string socket = servers() + (engine == Engine::postgresql ? "/postgresql/.s.PGSQL.5432" : "/mariadb.sock");
     const std::string character_set = engine == Engine::mariadb ? " CHARACTER SET utf8mb4" : "";
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
-    for (;;) {
+    std::string error = "no server\n";
+    while (std::chrono::steady_clock::now() < deadline) {
         try {
-            run_client(engine, first_database(engine), "CREATE DATABASE " + name + character_set + ";");
-            return;
-        } catch (const std::runtime_error& error) {
-            if (std::chrono::steady_clock::now() > deadline)
-                throw std::runtime_error(error.what() + content_of(servers() + "/log"));
+            if (std::filesystem::exists(socket)) {
+                run_client(engine, first_database(engine), "CREATE DATABASE " + name + character_set + ";");
+                return;
+            }
+        } catch (const std::runtime_error& failure) {
+            error = failure.what();
         }
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
+    throw std::runtime_error(error + content_of(servers() + "/log"));
 }
 
 std::string driver_settings(Engine engine, const std::string& database) {

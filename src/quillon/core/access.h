@@ -18,7 +18,7 @@ std::string Access_Text(std::string_view comment, CommentForm form); // empty wi
 struct TREFUSEDACCESS {
     std::string_view prefix; // the operation, behind the connection's name where a connection executes it
     std::string_view object_name;
-    std::string_view comment;
+    std::string_view comment = {};
     bool bSendDebug = false; // whether the requester wants the text, too
     std::int32_t TransactId = 0;
 };

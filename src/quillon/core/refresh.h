@@ -13,7 +13,7 @@ namespace utility {
 
 struct TREFRESHPAR {
     std::uint32_t table_id = 0;
-    std::string Comment;
+    std::string Comment = {};
     std::uint32_t user = 0;      // only the browsers that this one has opened; 0: all
     bool refreshed = false;      // on request, or after a change of definitions; else the rows were changed
     std::int32_t TransactId = 0; // who is answered when all browsers are refreshed; 0: nobody

@@ -8,6 +8,8 @@
 #include "quillon/intake/dispatcher.h"
 #include "quillon/intake/on_handles.h"
 #include "quillon/intake/refresh_request.h"
+#include "quillon/tables/structures.h"
+#include "quillon/tables/tables.h"
 
 namespace handlers {
 
@@ -20,7 +22,9 @@ void take_blob_request(const m::db::CDB_BLOB_CTRLMSG& message) { utility::Forwar
 void Register_Process_Handlers() {
     using client::Register_Handler;
     Register_Handler<m::CANSCONNECT, utility::Handle_Ans_Connect>();
+    Register_Handler<m::d::CSTRUCTMSG, utility::Handle_Struct_Msg>();
     Register_Handler<m::d::CDB_CONNECTDEFMSG, utility::On_Db_Connect_Def>();
+    Register_Handler<m::d::CDB_TABLEMSG, utility::Handle_Table_Msg>();
     Register_Handler<m::CTRANSSTATUS, utility::On_Trans_Status>();
     Register_Handler<m::o::CITISALLMSG, utility::On_It_Is_All>();
     Register_Handler<m::db::CREFRESHTAB, utility::Handle_Refresh_Tab>();

@@ -1,7 +1,6 @@
 #include "quillon/nrstruct_sql/fetch_buffer.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "foundation/text/image.h"
 

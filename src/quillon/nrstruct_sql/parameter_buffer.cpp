@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/text/sfutf8.h"
-
 namespace nrstruct_sql {
 
 using global::TCOLUMNKIND;
@@ -53,7 +51,7 @@ SQLRETURN DINFO::bind(const Statement& statement, TCOLUMNKIND kind, SQLUSMALLINT
 void Value_To_Param_Buffer(TCOLUMNKIND kind, const global::TUNIVALELEM& value, DINFO& buffer, const TDBCONNECTION& connection) {
     if (connection.kind == TDATABASEKIND::ORACLE) buffer.narrow_integers_ = true;
     const auto* const text = std::get_if<std::string>(&value.payload());
-    if (kind == TCOLUMNKIND::TEXT && text) buffer.Alloc_Text_Buffer(krvu::sfutf8::UTF16_Length(*text));
+    if (kind == TCOLUMNKIND::TEXT && text) buffer.Alloc_Text_Buffer(text->size()); // no character has more units than bytes
     put_value(buffer.element(kind), value, connection);
 }
 

@@ -93,6 +93,7 @@ Outcome prepare(const Operation& operation, const Statement& statement, const Sc
 // After a failure: the next binding begins afresh, and the driver must not keep the addresses.
 void drop_buffers(TSCRIPTSTMT& script) {
     if (script.statement) {
+        SQLFreeStmt(script.statement.handle(), SQL_CLOSE);
         SQLFreeStmt(script.statement.handle(), SQL_UNBIND);
         SQLFreeStmt(script.statement.handle(), SQL_RESET_PARAMS);
     }

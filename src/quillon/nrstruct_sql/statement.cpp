@@ -73,6 +73,7 @@ void Operation::give_up(Statement& statement, Position first) const {
     Handle_Stmt_Error(connection, statement, caller);
     if (statement) {
         connection.position = first;
+        SQLFreeStmt(statement.handle(), SQL_CLOSE); // PostgreSQL's driver loses memory when a failed execution stays open
         statement.free();
         connection.position = first + 1;
     }

@@ -26,7 +26,7 @@ public:
         at(0);
         if (is_traced_) trace(" BEG" + number::image(handle_->id));
         commit_pending_change();
-        if (handle_->is_in_transaction()) {
+        if (handle_->is_in_transaction() && !con_.is_independent()) {
             free_statements(*handle_); // its marks are needed until the commit
         } else if (handle_->kind == THANDLEKIND::TRANSACTION) {
             end_transaction();

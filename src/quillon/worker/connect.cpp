@@ -17,14 +17,6 @@ namespace utility {
 
 using nrstruct_sql::Is_Not_Open;
 
-namespace {
-
-bool may_connect(const TCONDETAIL& con) {
-    return !con.parameters().OFF && (!arguments::Shared_Database || Process_Is_Active());
-}
-
-} // namespace
-
 WorkerConnection::WorkerConnection(std::shared_ptr<TCONDETAIL> its_record)
     : record(std::move(its_record)), con(*record), seen_generation_(con.database->reconnect_generation) {}
 
@@ -47,37 +39,43 @@ void WorkerConnection::set_context(TCONTEXTKIND kind, std::int32_t handle_id, co
 
 // --- opening
 
-bool WorkerConnection::is_permanent() const { return !con.is_independent() && con.number <= con.parameters().PRE; }
+bool WorkerConnection::may_connect() const {
+    return !con.parameters().OFF && (!arguments::Shared_Database || Process_Is_Active());
+}
 
 bool WorkerConnection::open(std::string_view text, bool no_report) {
     const TLOGIN login = con.login();
     return OpenDatabase(login.data_source, con, login.user, login.password, text, no_report);
 }
 
-bool WorkerConnection::Connect_With_Retries(Attempts attempts, std::string_view text) {
-    std::int32_t failures = 0;
-    for (;;) {
-        if (attempts == Attempts::once) {
-            if (!may_connect(con) || !open(text, false)) return false;
-            break;
-        }
-        while (!may_connect(con)) {
-            while (is_off()) {
+bool WorkerConnection::connect_patiently(std::string_view text) {
+    for (std::int32_t failures = 0;;) {
+        while (!may_connect()) {
+            while (is_off()) { // whoever has come too late is told, and does not wait
                 const auto request = con.MsgQueue.Get(0);
                 if (!request) break;
                 refuse_off(*request);
             }
             sleep(pause_while_off);
         }
+        bool is_open = false;
         {
             const synchro::Guard guard(con.database->connect_lock);
-            if (open(text, failures > 0)) break;
+            is_open = open(text, failures > 0);
         }
-        if (++failures == 4 && !is_permanent()) return false;
+        if (is_open) {
+            if (failures > 0) Db_Trace(con, "Connected to database, tried" + number::image(failures) + " times");
+            return true;
+        }
+        if (++failures == 4 && !is_permanent(con)) return false;
         if (failures == 1) Log_Request_Error(con, "error connecting to database");
         sleep(pause_after_failure);
     }
-    if (failures > 0) Db_Trace(con, "Connected to database, tried" + number::image(failures) + " times");
+}
+
+bool WorkerConnection::Connect_With_Retries(Attempts attempts, std::string_view text) {
+    const bool is_open = attempts == Attempts::once ? may_connect() && open(text, false) : connect_patiently(text);
+    if (!is_open) return false;
     seen_generation_ = con.database->reconnect_generation;
     set_context(TCONTEXTKIND::INTERNAL_INIT, con.connect_id, context_.owner());
     return true;
@@ -89,7 +87,7 @@ void WorkerConnection::sleep(std::chrono::milliseconds time) const {
     con.last_alive = rt_util::Now();
 }
 
-bool WorkerConnection::is_off() const { return con.parameters().OFF && Is_Not_Open(con); }
+bool WorkerConnection::is_off() const { return Is_Not_Open(con) && con.parameters().OFF; }
 
 void WorkerConnection::refuse_off(const TMSGQUEUEEL& request) {
     const TOPENHANDLE* const handle = con.handles.find(request.fields().Handle);

@@ -35,6 +35,11 @@ enum class Attempts : std::uint8_t {
 inline std::atomic<std::chrono::milliseconds> pause_after_failure = std::chrono::milliseconds(10'000);
 inline std::atomic<std::chrono::milliseconds> pause_while_off = std::chrono::milliseconds(1'000);
 
+// Permanent connections are never closed for idleness, and are repaired without end.
+inline bool is_permanent(const TCONDETAIL& worker) {
+    return !worker.is_independent() && worker.number <= worker.parameters().PRE;
+}
+
 class WorkerConnection : public nrstruct_sql::TWORKERCONTEXT {
 public:
     explicit WorkerConnection(std::shared_ptr<TCONDETAIL> its_record);
@@ -71,9 +76,6 @@ public:
 
     // --- for the thread
 
-    // Permanent connections are never closed for idleness, and are repaired without end.
-    bool is_permanent() const;
-
     // Waits while the database is switched off or, with the option /DBSH, the process is standby; a single attempt fails then.
     // The text says in reports for whom the connection is opened.
     bool Connect_With_Retries(Attempts attempts, std::string_view text);
@@ -107,7 +109,9 @@ protected:
 
 private:
     // connect.cpp
+    bool may_connect() const;
     bool open(std::string_view text, bool no_report);
+    bool connect_patiently(std::string_view text);
     bool repair_closed(std::string_view text);
     void sleep(std::chrono::milliseconds time) const; // with a sign of life before and after it
 

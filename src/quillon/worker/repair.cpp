@@ -50,7 +50,7 @@ bool WorkerConnection::repair(const Statement& failed) {
 bool WorkerConnection::reopen() {
     con.broken = true;
     CloseDatabase(con, true);
-    if (!open(describe(), Quiet)) return false;
+    if (!may_connect() || !open(describe(), Quiet)) return false;
     con.reopened = true;
     set_context(con.is_independent() ? TCONTEXTKIND::ERR_HND_CS : TCONTEXTKIND::ERR_HND, con.connect_id, context_.owner());
     return true;
@@ -69,7 +69,7 @@ bool WorkerConnection::repair_repeatedly(std::string_view label, bool without_en
     const auto log = [&](std::string_view text) { Log_Request_Error(con, std::string(label) + " " + std::string(text)); };
     Quiet = true;
     bool is_open = reopen();
-    for (int attempt = 1; !is_open && (without_end || attempt < 4) && !con.parameters().OFF; ++attempt) {
+    for (int attempt = 1; !is_open && (without_end || attempt < 4) && may_connect(); ++attempt) {
         log("error reconnecting");
         sleep(pause_after_failure);
         is_open = reopen();

@@ -60,7 +60,7 @@ private:
     bool stays_idle() {
         const TDB_PARAMS parameters = con_.parameters();
         if (parameters.OFF) return false;
-        if (parameters.EO > 0 && rt_util::Seconds_Since(last_contact_) >= parameters.EO * 60.0) {
+        if (parameters.EO > 0 && con_.opening != 0 && rt_util::Seconds_Since(last_contact_) >= parameters.EO * 60.0) {
             worker_.EmptyOperation();
             last_contact_ = rt_util::Now();
             if (con_.broken) {
@@ -75,7 +75,7 @@ private:
     }
 
     bool ends_for_idleness(const TDB_PARAMS& parameters) {
-        if (worker_.is_permanent() || parameters.CLOSE < 0) return false;
+        if (is_permanent(con_) || parameters.CLOSE < 0) return false;
         if (rt_util::Seconds_Since(con_.idle_since) < parameters.CLOSE) return false;
         const synchro::Guard guard(con_.database->lock);
         if (con_.state == TCONNECTSTATE::LIVE || con_.state == TCONNECTSTATE::INIT) {
@@ -122,10 +122,9 @@ private:
 } // namespace
 
 std::int32_t Wait_Time(const TCONDETAIL& worker) {
-    const TDB_PARAMS parameters = worker.parameters();
     const std::int64_t period = Watchdog_Period;
-    std::int64_t time = std::int64_t{parameters.CLOSE} * 1000;
-    if (!worker.is_independent() && worker.number <= parameters.PRE) time = period * 500;
+    std::int64_t time = std::int64_t{worker.parameters().CLOSE} * 1000;
+    if (is_permanent(worker)) time = period * 500;
     if (time < 0 || time > period * 1000) time = period * 990;
     return time == 0 ? 500 : static_cast<std::int32_t>(std::min<std::int64_t>(time, std::numeric_limits<std::int32_t>::max()));
 }

@@ -78,7 +78,7 @@ void TARR::get(ROOT_STREAM& stream) {
     if (count < 0) throw errors::RANGE_ERROR("an array with fewer than no elements");
     // The count is only a claim: beyond the room for a large record, memory grows with the elements that have come.
     TARR read;
-    if (count > 0) read.Reserve(std::min(count, 50'000));
+    if (count > 0) read.Reserve(std::min(count, 1'000));
     for (std::int32_t index = 1; index <= count; ++index) read.Append(get_value<TUNIVALELEM>(stream));
     *this = std::move(read);
 }

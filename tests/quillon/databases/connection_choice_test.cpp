@@ -5,6 +5,7 @@
 
 #include "messages/m/connection.h"
 #include "quillon/records/queued_request.h"
+#include "tests/odbc/data_sources.h"
 #include "tests/quillon/databases/end_workers.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/records/records.h"
@@ -61,7 +62,8 @@ void check(const Case& expected, ProcessLog& log) {
     Plant plant(std::string("debug;") + expected.parameters);
     for (const Given& given : expected.given) make(plant, given);
     log.lines();
-    const TCHOSENCONNECTION chosen = choose(plant, expected.wish);
+    const std::size_t before = plant.database->connects.Count();
+    TCHOSENCONNECTION chosen = choose(plant, expected.wish);
     const auto lines = log.lines();
     const auto is_choice = [](const std::string& line) { return line.starts_with("Db PLANT ("); };
     const auto last = std::find_if(lines.rbegin(), lines.rend(), is_choice);
@@ -75,7 +77,7 @@ void check(const Case& expected, ProcessLog& log) {
         EXPECT_TRUE(chosen.worker->state == LIVE || chosen.worker->state == INIT) << expected.line;
         EXPECT_EQ(plant.database->connects.Get(chosen.worker->connect_id)->Det, chosen.worker);
     }
-    end_workers(*plant.database);
+    if (plant.database->connects.Count() > before) end_worker(std::move(chosen.worker)); // it has a thread
 }
 
 constexpr Kind T = Kind::transactional, P = Kind::pool, B = Kind::browser;
@@ -188,11 +190,13 @@ TEST(ConnectionChoice, FindsTheConnectionOfAnOpenTransactionOnly) {
 }
 
 TEST(ConnectionChoice, OpensThePermanentConnectionsAhead) {
-    Plant plant("PRE=4;NTC=2;BRC=1;MAX=5");
+    data_sources();
+    Plant plant("PRE=4;NTC=2;BRC=1;MAX=5", 500, "scripted");
     PreConnect(plant.database);
     std::vector<std::string> opened;
     plant.database->connects.Iterate([&](const CLOGCONNECT& element) {
         const TCONDETAIL& worker = *element.Det;
+        while (worker.last_alive == 0) std::this_thread::yield(); // it is still connecting
         opened.push_back(std::to_string(element.connect_id) + " number " + std::to_string(worker.number) +
                          (worker.IsBrowseConn ? " browser"
                           : worker.Task_NTC   ? " pool"
@@ -200,18 +204,17 @@ TEST(ConnectionChoice, OpensThePermanentConnectionsAhead) {
     });
     EXPECT_EQ(opened, (std::vector<std::string>{"-3 number 3 browser", "-2 number 2 pool", "-1 number 1 pool",
                                                 "4 number 4 transactional"}));
-    const auto fifth = CreateNewTDB_Task({.database = plant.database, .connect_id = 50}, FirstConnect::by_first_request);
-    ASSERT_TRUE(fifth);
-    EXPECT_EQ(fifth.worker->number, 5);
-    EXPECT_EQ(CreateNewTDB_Task({.database = plant.database, .connect_id = 51}, FirstConnect::by_first_request).result,
-              TRESULTCODE::QLN_MAX_CONNECTIONS);
-    fifth.worker->MsgQueue.Close();
+    const auto create = [&](std::int32_t id) {
+        return CreateNewTDB_Task({.database = plant.database, .connect_id = id}, FirstConnect::by_first_request);
+    };
+    EXPECT_EQ(create(50).worker->number, 5);
+    EXPECT_EQ(create(51).result, TRESULTCODE::QLN_MAX_CONNECTIONS);
     end_workers(*plant.database);
 }
 
 TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
     const auto choose = [](std::string_view text, std::int32_t id) { return Get_Independent_Connection(text, id, "a script"); };
-    const auto first = choose("DSN=a;UID=b", 7).worker, second = choose("DSN=a;UID=c", 7).worker;
+    auto first = choose("DSN=a;UID=b;CLOSE=0", 7).worker, second = choose("DSN=a;UID=c;CLOSE=0", 7).worker;
     ASSERT_TRUE(first && second);
     EXPECT_EQ(second->number, first->number + 1);
     EXPECT_EQ(first->connect_id, 7);
@@ -219,11 +222,12 @@ TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
     EXPECT_EQ(std::string_view(second->login().user), "c");
 
     first->state = AVAIL;
-    EXPECT_EQ(choose("DSN=a;UID=b", 8).worker, first);
+    EXPECT_EQ(choose("DSN=a;UID=b;CLOSE=0", 8).worker, first);
     EXPECT_EQ(first->connect_id, 8);
     EXPECT_EQ(first->state, LIVE);
-    const auto third = choose("DSN=a;UID=b", 0).worker; // the first one is taken now
+    auto third = choose("DSN=a;UID=b;CLOSE=0", 0).worker; // the first one is taken now
     EXPECT_NE(third, first);
 
     EXPECT_EQ(choose("DSN=" + std::string(300, 'x'), 9).result, TRESULTCODE::OTHER_ERROR);
+    for (auto* const worker : {&first, &second, &third}) end_worker(std::move(*worker));
 }

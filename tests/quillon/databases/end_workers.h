@@ -1,4 +1,4 @@
-// Ends the worker threads of a database, which would otherwise wait for their time to be over.
+// Ends worker threads, which would otherwise wait for their time to be over.
 #pragma once
 
 #include <memory>
@@ -8,19 +8,24 @@
 
 #include "quillon/records/worker_record.h"
 
-inline void end_workers(utility::TDBDETAIL& database) {
-    std::vector<std::weak_ptr<utility::TCONDETAIL>> records;
-    {
-        utility::TDBDEFINITION off = *database.definition.get();
+// Nobody else may hold the record. An independent connection ends only with `CLOSE=0`.
+inline void end_worker(std::shared_ptr<utility::TCONDETAIL> worker) {
+    if (!worker->is_independent()) {
+        utility::TDBDEFINITION off = *worker->database->definition.get();
         off.parameters.OFF = true;
-        database.definition.set(std::move(off));
+        worker->database->definition.set(std::move(off));
+    }
+    worker->MsgQueue.Close();
+    const std::weak_ptr<utility::TCONDETAIL> record = std::exchange(worker, nullptr);
+    while (!record.expired()) std::this_thread::yield();
+}
+
+// All that a database has.
+inline void end_workers(utility::TDBDETAIL& database) {
+    std::vector<std::shared_ptr<utility::TCONDETAIL>> workers;
+    {
         const synchro::Guard guard(database.lock);
-        database.connects.Iterate([&](const utility::CLOGCONNECT& element) {
-            records.push_back(element.Det);
-            element.Det->MsgQueue.Close();
-        });
+        database.connects.Iterate([&](const utility::CLOGCONNECT& element) { workers.push_back(element.Det); });
     }
-    for (const auto& record : records) {
-        while (!record.expired()) std::this_thread::yield();
-    }
+    for (auto& worker : workers) end_worker(std::move(worker));
 }

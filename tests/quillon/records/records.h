@@ -13,8 +13,9 @@
 // In no registry. Its connections end with it.
 class Plant {
 public:
-    explicit Plant(std::string_view parameters = {}, std::uint32_t id = 500) {
+    explicit Plant(std::string_view parameters = {}, std::uint32_t id = 500, std::string_view data_source = {}) {
         utility::TDBDEFINITION definition;
+        definition.connection.data_source = krvu::sbutf8::BOUNDED_32(data_source);
         definition.object.item.object_id = id;
         definition.object.item.object_name = "PLANT";
         definition.parameters = utility::Parse_Db_Params(parameters);

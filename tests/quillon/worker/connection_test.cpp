@@ -1,7 +1,6 @@
 // Connections that cannot be opened, break, and come back.
-#include <tuple>
-
-#include "quillon/records/process_state.h"
+#include "quillon/nrstruct_sql/script_fetch.h"
+#include "tests/odbc/test_database.h"
 #include "tests/quillon/worker/worker_run.h"
 
 using namespace utility;
@@ -147,4 +146,36 @@ TEST_F(Connections, OfADatabaseTransactionLoseItWhenTheyBreak) {
     open_handle(worker, 42);
     CloseDatabase(worker.con, true);
     EXPECT_EQ(served(worker, 3, 42), TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+}
+
+// The server's own view of a session that works, rests, and is cut.
+TEST_F(Connections, LeaveNoTransactionOpenAndSurviveTheirServer) {
+    const TestDatabase database(Engine::postgresql);
+    define("", database.data_source());
+    const std::string others = " FROM pg_stat_activity WHERE datname = current_database() AND pid <> pg_backend_pid()";
+    Worker worker(plant.worker(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    open_handle(worker, 7);
+    const auto serve_text = [&](std::int32_t id, const std::string& text) {
+        serve(worker, statement(id, 7, "", text));
+        return result_of(id);
+    };
+    EXPECT_EQ(serve_text(1, "CREATE TABLE t AS SELECT * FROM generate_series(1, 3000) a"), TRESULTCODE::OK);
+    EXPECT_EQ(serve_text(2, "SELEKT"), TRESULTCODE::ODBC_ERROR);
+    EXPECT_EQ(database.client("SELECT state" + others), "idle\n");
+
+    // Also while a script reads its rows.
+    TOPENHANDLE* const handle = worker.con.handles.find(7);
+    const std::vector kinds{global::TUNIVALKIND::INT};
+    handle->script = PrepareSqlStmt({.text = "SELECT a FROM t", .columns = kinds}, worker.con, worker.caller()).statement;
+    worker.After_Request();
+    EXPECT_EQ(database.client("SELECT state" + others), "idle\n");
+    const auto fetched = FetchSqlStmt(worker.con, handle->script, 2500, 10'000, "fetching", worker.caller());
+    EXPECT_TRUE(fetched.success);
+
+    database.client("SELECT pg_terminate_backend(pid)" + others);
+    EXPECT_EQ(serve_text(3, "DELETE FROM t"), TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    EXPECT_EQ(serve_text(4, "DELETE FROM t"), TRESULTCODE::OK);
+    EXPECT_FALSE(handle->script->statement); // from before
+    CloseDatabase(worker.con, true);
 }

@@ -64,11 +64,12 @@ protected:
         utility::Trans_Insert_New(handle_on(worker.record, id));
     }
 
-    static std::unique_ptr<utility::TMSGQUEUEEL> statement(std::int32_t id, std::int32_t handle, std::string comment = {}) {
+    static std::unique_ptr<utility::TMSGQUEUEEL> statement(std::int32_t id, std::int32_t handle, std::string comment = {},
+                                                           std::string text = "UPDATE t") {
         auto message = std::make_unique<m::db::CSQL_EXECDIRECT>();
         message->Handle = handle;
         message->TransactId = id;
-        message->Statement = "UPDATE t";
+        message->Statement = std::move(text);
         message->Comment = std::move(comment);
         return std::make_unique<utility::TMSGQUEUEEL>(std::move(message));
     }

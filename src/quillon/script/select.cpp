@@ -1,0 +1,58 @@
+#include <memory>
+
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/script/executors.h"
+#include "quillon/script/steps.h"
+#include "quillon/worker/close.h"
+
+namespace utility {
+
+using mess32::TRESULTCODE;
+
+namespace {
+
+// Some drivers report an error when the rows of a statement without any are read. It has been executed, so a requester who
+// believed that it had failed would do it twice.
+bool has_rows(const nrstruct_sql::Statement& statement) {
+    SQLSMALLINT columns = 0;
+    return !SQL_SUCCEEDED(SQLNumResultCols(statement.handle(), &columns)) || columns > 0;
+}
+
+TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TOPENHANDLE& handle) {
+    const TCONTEXTKIND kind = worker.con.is_independent() ? TCONTEXTKIND::SQL_SELECT_CS : TCONTEXTKIND::SQL_SELECT;
+    const nrstruct_sql::ScriptText script{.text = request.Statement, .columns = request.colKinds};
+    const Refusal prepared = Prepare_Script(worker, handle, script, kind, U_SQL_SELECT(13));
+    if (prepared.result != TRESULTCODE::OK) return {.outcome = prepared};
+    if (!has_rows(handle.script->statement)) {
+        return {.outcome = prepared, .success = true, .rows = global::TUNIVAL(global::TUNIVALKIND::REC)};
+    }
+    return Fetch_Script(worker, handle, request.MaxRows, U_SQL_SELECT(17));
+}
+
+void close(Worker& worker, const TTRANSDETAIL& handle) {
+    Close_Transaction(worker, handle.id, false);
+    // Inside a database transaction, that leaves the handle until the transaction ends. Nobody could use it.
+    Trans_Free(handle);
+    worker.con.handles.close(handle.id);
+}
+
+} // namespace
+
+void Exec_Sql_Select(Worker& worker, const m::db::CSQL_SELECTMSG& request, TMSGQUEUEEL& queued) {
+    TOPENHANDLE* const handle = Open_Script_Handle(worker, queued, U_SQL_SELECT);
+    if (!handle) return;
+    const std::shared_ptr<const TTRANSDETAIL> Det = handle->Det;
+    TSCRIPTROWS selected;
+    try {
+        selected = select_rows(worker, request, *handle);
+    } catch (...) {
+        undo_changes(worker.con);
+        close(worker, *Det);
+        throw;
+    }
+    close(worker, *Det); // before the answer: the requester may use the id again after that
+    if (!selected.success) return Refuse_On_Handle(worker, selected.outcome, *Det, queued);
+    Answer_Rows(worker, request.TransactId, selected.outcome, selected.rows);
+}
+
+} // namespace utility

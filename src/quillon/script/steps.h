@@ -1,0 +1,40 @@
+// Steps that several executors of script requests have in common.
+#pragma once
+
+#include <cstdint>
+
+#include "quillon/nrstruct_sql/script_statement.h"
+#include "quillon/worker/worker.h"
+#include "values/global/value.h"
+
+namespace utility {
+
+// Makes the connection ready and opens a handle on what the request names: a table, a database, or the connection's own string.
+// Null when that has failed: the request is refused. `positions` are those of the operation, from the second one on.
+TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, const WorkerPositions& positions);
+
+// Prepares a statement for the handle, which has none; the connection is ready. The result is `OK` or says why it has failed.
+// `EDIT_DISABLE`: the statement would have changed data, and the handle may only read. `position` is the first of four codes.
+Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::ScriptText& script, TCONTEXTKIND kind,
+                       std::uint8_t position);
+
+struct TSCRIPTROWS {
+    Refusal outcome; // `OK`, `TOO_MANY_ROWS_IN_SELECT` when the database's limit has left some out, or why it has failed
+    bool success = false;
+    global::TUNIVAL rows = {};
+};
+// Reads the next rows of the handle's statement. `position` is the first of two codes.
+TSCRIPTROWS Fetch_Script(Worker& worker, TOPENHANDLE& handle, std::int32_t MaxRows, std::uint8_t position);
+
+// --- answers
+
+void Answer_Success(Worker& worker, std::int32_t TransactId);
+
+// With rows, in one block. Values that no block can carry fail a success, and are left out after a failure.
+void Answer_Rows(Worker& worker, std::int32_t TransactId, const Refusal& outcome, const global::TUNIVAL& rows,
+                 mess32::TTRANSSTATUS status = mess32::TTRANSSTATUS::TR_SUCCESS);
+
+// Refuses what was asked of a handle, and reports it when the handle lacks the right to write its table.
+void Refuse_On_Handle(Worker& worker, const Refusal& refusal, const TTRANSDETAIL& handle, const TMSGQUEUEEL& request);
+
+} // namespace utility

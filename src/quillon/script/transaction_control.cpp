@@ -1,0 +1,71 @@
+#include <string>
+
+#include "console/qln_trace.h"
+#include "foundation/text/image.h"
+#include "quillon/core/refresh.h"
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/records/db_log.h"
+#include "quillon/script/executors.h"
+#include "quillon/script/steps.h"
+
+namespace utility {
+
+using m::db::TDBTRANSCONTROL;
+using mess32::TRESULTCODE;
+
+namespace {
+
+void trace_result(const TCONDETAIL& con, const char* label, bool success, const TTRANSDETAIL& transaction) {
+    qln_trace::Trace_Sql(con.log, con.debug,
+                         [&] { return label + std::string(success ? "(TRUE):" : "(FALSE):") + transaction.comment; });
+}
+
+// Whoever shows a table that the transaction has changed sees it now.
+void refresh_others(Worker& worker, const TTRANSDETAIL& transaction) {
+    worker.at(U_TRANS_CONTROL(3));
+    const TCOMMITREFRESH refreshed = Refresh_After_Commit(transaction.id, "Triggered by commit of " + transaction.comment);
+    worker.at(U_TRANS_CONTROL(5));
+    if (refreshed.tables == 0) return;
+    Db_Trace(worker.con, "DB_TRANS_COMMIT refreshed" + number::image(refreshed.tables) + " table(s) with" +
+                             number::image(refreshed.refreshes) + " refresh(s)");
+}
+
+bool commit(Worker& worker, const TTRANSDETAIL& transaction) {
+    Db_Trace(worker.con, "DB_TRANS_COMMIT BEG");
+    worker.at(U_TRANS_CONTROL(1));
+    const bool success = Commit(worker.con);
+    worker.at(U_TRANS_CONTROL(2));
+    trace_result(worker.con, "Trans Commit ", success, transaction);
+    if (success) refresh_others(worker, transaction);
+    Db_Trace(worker.con, "DB_TRANS_COMMIT END");
+    return success;
+}
+
+bool roll_back(Worker& worker, const TTRANSDETAIL& transaction) {
+    Db_Trace(worker.con, "DB_TRANS_ROLLBACK BEG");
+    worker.at(U_TRANS_CONTROL(6));
+    const bool success = Try_Rollback(worker.con);
+    worker.set_context(TCONTEXTKIND::ROLLBACK, transaction);
+    worker.at(U_TRANS_CONTROL(7));
+    trace_result(worker.con, "Trans Rollback ", success, transaction);
+    Db_Trace(worker.con, "DB_TRANS_ROLLBACK END");
+    return success;
+}
+
+} // namespace
+
+void Exec_Commit_Rollback(Worker& worker, const m::db::CDBTRANSACTIONCONTROL& request, TMSGQUEUEEL&) {
+    const TOPENHANDLE* const transaction = worker.handle();
+    if (!transaction) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
+    if (transaction->opening != worker.con.opening) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    bool success = false;
+    switch (request.control) {
+    case TDBTRANSCONTROL::DBTRANS_COMMIT: success = commit(worker, *transaction->Det); break;
+    case TDBTRANSCONTROL::DBTRANS_ROLLBACK: success = roll_back(worker, *transaction->Det); break;
+    default: throw errors::RANGE_ERROR("no such control of a database transaction");
+    }
+    if (!success) return worker.refuse(TRESULTCODE::ODBC_ERROR);
+    Answer_Success(worker, request.TransactId);
+}
+
+} // namespace utility

@@ -1,0 +1,10 @@
+#include "quillon/tables/executors.h"
+
+namespace utility {
+
+void Set_Table_Executors() {
+    Set_Executor<m::db::CDB_CONNECTMSG, Exec_Db_Connect>();
+    Set_Executor<m::db::CDB_CTRLMSG, Exec_Db_Ctrl>();
+}
+
+} // namespace utility

@@ -1,0 +1,47 @@
+// The program at work for other processes, on a database that the kernel has defined as PLANT.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <initializer_list>
+#include <string>
+#include <utility>
+
+#include "tests/kernel/database_words.h"
+#include "tests/odbc/test_database.h"
+#include "tests/program/quillon_process.h"
+#include "tests/test_settings.h"
+#include "tests/written_lines.h"
+#include "values/nrcalendar/calendar.h"
+
+class DatabaseRun : public testing::Test {
+protected:
+    explicit DatabaseRun(Engine engine, const std::string& options = {})
+        : database(engine), quillon(kernel.options() + " " + options) {
+        nrcalendar::InitLocalTimeOffset(); // as the program does
+        kernel.wait_for<m::CCONNECTMESS>();
+        run("database PLANT " + database.data_source());
+        run("defined");
+    }
+    ~DatabaseRun() override { EXPECT_EQ(kernel.next<m::CTRANSSTATUS>(), nullptr) << "an answer that nobody has asked for"; }
+
+    struct Exchange {
+        std::string request;
+        std::string answer;
+    };
+    stand_in::Reply run(const std::string& line) { return words.run(line); }
+    void expect(std::initializer_list<Exchange> exchanges) {
+        for (const Exchange& exchange : exchanges) EXPECT_EQ(run(exchange.request).text(), exchange.answer) << exchange.request;
+    }
+    // As definitions of tables name it, where the database has no user.
+    std::string table(const std::string& name) const {
+        return database.engine() == Engine::postgresql ? "public." + name : name;
+    }
+
+    const TestSettings settings; // of the kernel
+    const WrittenLines written;
+    const TestDatabase database;
+    stand_in::Kernel kernel;
+    QuillonProcess quillon;
+    stand_in::DatabaseWords words{kernel};
+};

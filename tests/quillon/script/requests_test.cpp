@@ -1,0 +1,201 @@
+// What scripts may do, and what becomes of their requests when something fails.
+#include "tests/quillon/databases/process_log.h"
+#include "tests/quillon/script/script_run.h"
+
+using namespace utility;
+using enum global::TUNIVALKIND;
+
+namespace {
+
+class Scripts : public ScriptRun {
+protected:
+    static std::shared_ptr<TTABLEDETAIL> table(std::uint8_t access_right) {
+        TTABLEDEFINITION definition;
+        definition.object.item.object_name = "PUMPS";
+        definition.table.kind = access_right;
+        return std::make_shared<TTABLEDETAIL>(900U, definition);
+    }
+    static std::unique_ptr<m::db::CSQL_CONNECTMSG> connect_request(std::int32_t id = handle, std::string_view string = "") {
+        auto message = ScriptRun::connect_request(id);
+        message->connectString = krvu::sbutf8::BOUNDED_200(string);
+        return message;
+    }
+};
+
+} // namespace
+
+TEST_F(Scripts, ChangeNothingThroughATableThatTheyMayOnlyRead) {
+    const TestDatabase database(Engine::sqlite);
+    database.client("CREATE TABLE t (a INTEGER); INSERT INTO t VALUES (1);");
+    define("", database.data_source());
+    Worker worker(plant.worker(-1));
+    const auto read_only = table(1);
+    EXPECT_EQ(answered(worker, connect_request(), read_only), "OK");
+    const std::string change = "UPDATE t SET a = 2";
+    auto refused = exec(change);
+    refused->bSendDebug = true;
+    EXPECT_EQ(answered(worker, std::move(refused)), "EDIT_DISABLE");
+    EXPECT_EQ(
+        kernel.wait_for<m::db::CDB_DBG_STR>()->text,
+        "Db PLANT con 1:SQL_EXEC_DIRECT - insufficient permission (need WRITE) to access object PUMPS (opened in Report 3)");
+    EXPECT_EQ(answered(worker, call(change, {value(INT, 1)})), "EDIT_DISABLE");
+    EXPECT_EQ(answered(worker, prepare(change, {}, false)), "EDIT_DISABLE");
+    EXPECT_EQ(answered(worker, prepare(change + " WHERE a = #PAR#", {}, true)), "EDIT_DISABLE");
+    EXPECT_EQ(answered(worker, select(change, {INT}, 1), read_only), "EDIT_DISABLE");
+    EXPECT_EQ(answered(worker, prepare("SELECT a FROM t", {INT}, false)), "OK");
+    EXPECT_EQ(answered(worker, fetch(5)), "OK [INT 1]");
+    EXPECT_EQ(answered(worker, select("SELECT a FROM t", {INT}, 5), read_only), "OK [INT 1]");
+
+    EXPECT_EQ(answered(worker, connect_request(), table(2)), "OK"); // takes the handle over
+    EXPECT_EQ(answered(worker, exec(change)), "OK 1");
+    EXPECT_EQ(database.client("SELECT a FROM t;"), "2\n");
+}
+
+TEST_F(Scripts, HaveConnectionsOfTheirOwn) {
+    const ScriptedDriver driver;
+    const auto independent = [](std::int32_t number, const std::string& string) {
+        return std::make_shared<TCONDETAIL>(
+            TNEWCONNECTION{.database = Independent_Db(), .number = number, .connect_id = handle, .connect_string = string});
+    };
+    const std::string string = "dsn=scripted;uid=joe;pwd=secret";
+    Worker worker(independent(1, string));
+    EXPECT_EQ(answered(worker, connect_request(handle, string)), "OK");
+    const auto opened = Trans_Find2(handle);
+    ASSERT_NE(opened, nullptr);
+    EXPECT_EQ(opened->kind, THANDLEKIND::SQL_INDEPENDENT);
+    EXPECT_EQ(opened->dbTransId, 0);
+    EXPECT_EQ(opened->name.find("secret"), std::string::npos) << opened->name;
+    EXPECT_EQ(driver.calls({"SQLConnectW"}).size(), 1U);
+    EXPECT_EQ(answered(worker, exec("UPDATE t")), "OK 0");
+    EXPECT_EQ(driver.calls({"SQLEndTran"}).front(), "SQLEndTran COMMIT");
+
+    // Without automatic commit, what a select has changed is taken back.
+    Worker manual(independent(2, string + ";acd"));
+    driver.add("answer SQLExecute SUCCESS\nrow 5\n");
+    EXPECT_EQ(answered(manual, select("SELECT nextval('s')", {INT}, 1)), "OK [INT 5]");
+    EXPECT_EQ(driver.calls({"SQLEndTran"}).front(), "SQLEndTran ROLLBACK");
+    End_Worker(worker.con);
+    End_Worker(manual.con);
+}
+
+TEST_F(Scripts, AreToldWhyTheyGetNoHandle) {
+    const ScriptedDriver driver;
+    Worker worker(plant.worker(-1)), other(plant.worker(-2, 2)), transaction(plant.worker(40, 3));
+    driver.add("answer SQLConnectW ERROR 08001 17 no server\nanswer SQLConnectW ERROR 08001 17 no server\n");
+    for (const bool selects : {false, true}) {
+        const auto refused = selects ? answer_to(worker, select("SELECT 1", {INT}, 1)) : answer_to(worker, connect_request());
+        EXPECT_EQ(refused->status.result, TRESULTCODE::DATABASE_OPEN_ERROR);
+        EXPECT_EQ(refused->status.ExtErrorCode, 17);
+        EXPECT_NE(refused->status.text.find("no server"), std::string::npos);
+    }
+    EXPECT_EQ(answered(worker, connect_request()), "OK");
+    EXPECT_EQ(answered(other, connect_request()), "OBJECT_ALLREADY_EXIST");
+
+    // The connection of a database transaction is not opened again.
+    EXPECT_EQ(answered(transaction, start(40)), "OK");
+    CloseDatabase(transaction.con, true);
+    transaction.con.state = TCONNECTSTATE::NORMAL;
+    EXPECT_EQ(answered(transaction, connect_request(41)), "QLN_CONNECTION_BROKEN_ERROR");
+
+    // Nobody waits for the answers to the number 0, but a select brings its rows.
+    EXPECT_EQ(Trans_Find2(0), nullptr);
+    serve(other, std::make_unique<TMSGQUEUEEL>(connect_request(0)));
+    EXPECT_NE(Trans_Find2(0), nullptr);
+    auto rows = select("SELECT 1", {INT}, 1);
+    rows->TransactId = 0;
+    driver.add("answer SQLExecute SUCCESS\nrow 1\n");
+    EXPECT_EQ(answered(other, std::move(rows)), "OK [INT 1]");
+    auto mistake = select("SELECT", {INT}, 1);
+    mistake->TransactId = 0;
+    driver.add("answer SQLPrepareW ERROR 42000 1 no\n");
+    serve(other, std::make_unique<TMSGQUEUEEL>(std::move(mistake)));
+    expect_no_more_answers();
+}
+
+TEST_F(Scripts, LoseTheirStatementWithTheConnection) {
+    const ScriptedDriver driver;
+    Worker worker(plant.worker(-1));
+    EXPECT_EQ(answered(worker, connect_request()), "OK");
+    EXPECT_EQ(answered(worker, fetch(1)), "QLN_SEQUENCE_ERROR");
+    EXPECT_EQ(answered(worker, bind({value(INT, 1)})), "ODBC_ERROR");
+    driver.add("answer SQLExecute SUCCESS\nrow 1\nrow 2\nrow 3\n");
+    EXPECT_EQ(answered(worker, prepare("SELECT x", {INT}, false)), "OK");
+    EXPECT_EQ(answered(worker, fetch(1)), "OK [INT 1]");
+
+    // It breaks in another request, and is repaired after that.
+    driver.add("answer SQLExecDirectW DEAD 08S01 0 gone\n");
+    EXPECT_EQ(answered(worker, exec("UPDATE t")), "QLN_CONNECTION_BROKEN_ERROR-1");
+    EXPECT_FALSE(Is_Not_Open(worker.con));
+    driver.calls();
+    EXPECT_EQ(answered(worker, fetch(1)), "QLN_CONNECTION_BROKEN_ERROR");
+    EXPECT_EQ(answered(worker, bind({value(INT, 1)})), "QLN_CONNECTION_BROKEN_ERROR");
+    EXPECT_EQ(driver.calls({"SQLAlloc", "SQLFree", "SQLExec", "SQLBind", "SQLFetch"}), Lines{});
+
+    // A new one can be prepared, also on a connection that is still closed.
+    CloseDatabase(worker.con, true);
+    EXPECT_EQ(answered(worker, prepare("SELECT x", {INT}, false)), "OK");
+    driver.add("answer SQLEndTran ERROR HY000 0 no\n");
+    driver.calls();
+    EXPECT_EQ(answered(worker, prepare("SELECT x", {INT}, false)), "ODBC_ERROR");
+    EXPECT_EQ(driver.calls({"SQLPrepareW"}), Lines{});
+}
+
+TEST_F(Scripts, LeaveNoHandleOfASelectBehind) {
+    const ScriptedDriver driver;
+    Worker worker(plant.worker(-1));
+    for (const char* step : {"SQLAllocHandle", "SQLPrepareW", "SQLExecute", "SQLFetchScroll"}) {
+        for (const bool breaks : {false, true}) {
+            SCOPED_TRACE(std::string(step) + (breaks ? " breaks" : " fails"));
+            EXPECT_EQ(worker.make_ready(), Readiness::ready);
+            if (step == std::string("SQLFetchScroll")) driver.add("answer SQLExecute SUCCESS\nrow 1\n");
+            driver.add("answer " + std::string(step) + (breaks ? " DEAD" : " ERROR") + " HY000 5 no luck\n");
+            const std::string answer = answered(worker, select("SELECT 1", {INT}, 1));
+            // A statement whose allocation has failed is allocated again on the repaired connection.
+            const bool is_repeated = breaks && step == std::string("SQLAllocHandle");
+            EXPECT_EQ(answer, is_repeated ? "OK" : breaks ? "QLN_CONNECTION_BROKEN_ERROR" : "ODBC_ERROR");
+            EXPECT_EQ(worker.con.handles.count(), 0);
+            EXPECT_TRUE(worker.con.statements.empty());
+        }
+    }
+    auto request = select("SELECT \xFF", {INT}, 1); // no text
+    const std::int32_t id = request->TransactId;
+    EXPECT_EQ(answered(worker, std::move(request)), "OTHER_ERROR");
+    EXPECT_EQ(Trans_Find2(id), nullptr);
+    EXPECT_EQ(worker.con.handles.count(), 0);
+}
+
+TEST_F(Scripts, TellOthersWhatTheirTransactionsHaveChanged) {
+    ProcessLog log;
+    define("debug");
+    const ScriptedDriver driver;
+    Worker worker(plant.worker(40)), browsing(plant.worker(-2, 2));
+    const auto pumps = table(2);
+    EXPECT_EQ(answered(worker, start(40)), "OK");
+    const auto open = [&](Worker& on, std::int32_t id, THANDLEKIND kind) {
+        on.open_handle({.id = id, .kind = kind, .dbTransId = on.con.connect_id, .table = pumps});
+        return Trans_Find2(id);
+    };
+    open(browsing, 8, THANDLEKIND::BROWSER);
+    open(worker, 41, THANDLEKIND::TABLE)->refresh_pending = true;
+    log.lines();
+
+    driver.add("answer SQLEndTran ERROR 40001 0 serialization\n");
+    EXPECT_EQ(answered(worker, control(40, commit)), "ODBC_ERROR");
+    EXPECT_EQ(answered(worker, control(40, rollback)), "OK");
+    EXPECT_EQ(browsing.con.MsgQueue.Length(), 0);
+    EXPECT_EQ(answered(worker, control(40, commit)), "OK");
+    EXPECT_EQ(browsing.con.MsgQueue.Length(), 1);
+    EXPECT_EQ(browsing.con.MsgQueue.Get(0)->fields().Comment, "Triggered by commit of Batch");
+    Lines written = log.lines();
+    for (std::string& line : written) line.erase(0, std::string_view("Db PLANT con 1:DB_TRANS_").size());
+    EXPECT_EQ(written, (Lines{"COMMIT BEG", "COMMIT END", "ROLLBACK BEG", "ROLLBACK END", "COMMIT BEG",
+                              "COMMIT refreshed 1 table(s) with 1 refresh(s)", "COMMIT END"}));
+    EXPECT_EQ(answered(worker, control(40, static_cast<m::db::TDBTRANSCONTROL>(7))), "OTHER_ERROR");
+
+    // What it has done is gone with the session.
+    worker.con.handles.find(40)->opening = 0;
+    driver.calls();
+    EXPECT_EQ(answered(worker, control(40, commit)), "QLN_CONNECTION_BROKEN_ERROR");
+    EXPECT_EQ(driver.calls(), Lines{});
+    EXPECT_EQ(answered(worker, control(44, commit)), "OBJECT_NOT_FOUND");
+}
