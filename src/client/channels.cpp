@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "client/message_queue.h"
-#include "client/sender.h"
+#include "client/send.h"
 #include "foundation/streams/memory_streams.h"
 #include "foundation/text/charenc_conv.h"
 #include "foundation/text/image.h"
@@ -24,7 +24,7 @@ constexpr std::uint32_t own_messages_level = 10;
 class TCOMCHANNEL_SERVER final : public unicom_ch::TCOMCHANNEL {
 public:
     TCOMCHANNEL_SERVER() : TCOMCHANNEL("CH_Server") {}
-    void Send(m::CMESSAGE& message) override { sender().Send_Message(message, 0); }
+    void Send(m::CMESSAGE& message) override { Send_Message(message); }
 };
 
 class TCOMCHANNEL_INTERNAL final : public unicom_ch::TCOMCHANNEL {
@@ -40,10 +40,11 @@ public:
 
     void Send(m::CMESSAGE& message) override {
         if (!direct_status_ && dynamic_cast<const m::CTRANSSTATUS*>(&message)) {
-            return sender().Send_Message(message, sender_id_);
+            return Send_Message(message, {.sender_id = sender_id_});
         }
         const auto* const user_message = dynamic_cast<const m::CUSERMESS*>(&message);
-        sender().Send_Addressed(message, destination_id_, user_message ? user_message->TID : 0, sender_id_);
+        Send_Addressed(message, {.id = destination_id_, .transaction_id = user_message ? user_message->TID : 0},
+                       {.sender_id = sender_id_});
     }
 
 private:

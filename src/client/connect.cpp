@@ -57,7 +57,7 @@ m::CCONNECTMESS connect_request(const ClientIdentity& identity) {
     request.computer_name =
         BOUNDED_80(or_default(identity.computer_name, [] { return os_services::Get_Local_Host_Name(true); }));
     request.self_chosen_name = identity.unique_name;
-    request.console = static_cast<std::int32_t>(registrykey::Read_DWORD(registrykey::Base_Key() + "Console", 1));
+    request.console = static_cast<std::int32_t>(registrykey::Read_DWORD(registrykey::Base_Key() + "Console", 1, true));
     request.text_11 = BOUNDED_20(identity.second_text);
     request.instance_number = arguments::Workstation_Number;
     request.client_information = Client_Info_Json();

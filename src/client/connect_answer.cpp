@@ -60,11 +60,11 @@ void take_identity(TCONNECTIONSLOT& slot, const TCONNECTINFO& info) {
 }
 
 void begin_work(TCONNECTIONSLOT& slot, const TCONNECTINFO& info) {
+    take_startup_data(info.text_encoding, info.application_data, info.properties);
     if (!os_version::Is_Older_Than_8_1()) {
         put("This version of the System Norda does not fully support your version of operating system. Please contact "
             "technical support!");
     }
-    take_startup_data(info.text_encoding, info.application_data, info.properties);
     begin_transaction_store();
     take_time_zone();
     take_identity(slot, info);

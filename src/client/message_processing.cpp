@@ -1,20 +1,13 @@
 #include "client/message_processing.h"
 
-#include <memory>
 #include <new>
 #include <string>
 #include <string_view>
 
-#include "client/client_transactions.h"
-#include "client/debug_settings.h"
-#include "client/dispatch.h"
-#include "client/dstranshandler.h"
-#include "client/handlers.h"
 #include "client/hooks.h"
 #include "client/message_queue.h"
 #include "client/process_message.h"
 #include "client/put_line.h"
-#include "client/transstore_data.h"
 #include "console/errortolog.h"
 #include "foundation/text/image.h"
 #include "foundation/text/taskname.h"
@@ -22,8 +15,6 @@
 #include "messages/m-info/info.h"
 #include "platform/process_figures.h"
 #include "process/assertutils.h"
-#include "process/debuginfo.h"
-#include "process/rti.h"
 
 namespace client {
 
@@ -85,17 +76,6 @@ void process_messages() {
 }
 
 } // namespace
-
-void Initialize_Processing() {
-    messages::register_class(messages::entry_for_name_only<CEXECRUNNABLEACTION>("CLIENT.CEXECRUNNABLEACTION"));
-    messages::register_class(messages::entry_for_name_only<transstore::data::CSPECMSG_UNREGISTERCONTEXT>(
-        "TRANSSTORE.DATA.CSPECMSG_UNREGISTERCONTEXT"));
-    Handler_Count_Category = debuginfo::Register("DBG.MSG_HANDLER_COUNT");
-    Category = debuginfo::Register("DBG.CLIENT");
-    dstranshandler::Initialize();
-    Register_Handler<m::CSETDEBUGINFO, On_Set_Debug_Info>();
-    rti::executive::Register(std::make_shared<CRTIP_CLIENTTRANSACTIONS>());
-}
 
 void TProcesMessage_Task() {
     taskname::Set("CLIENT.TProcesMessage_Task");

@@ -8,10 +8,6 @@
 
 namespace client {
 
-// Start of the units of message processing, before any thread runs: registers their message classes, debug categories, the
-// object "RTI::ClientTransactions" and, before all other handlers, the one that switches debug categories.
-void Initialize_Processing();
-
 // The thread's body. It returns when it takes an element without a message.
 void TProcesMessage_Task();
 

@@ -4,12 +4,13 @@
 #include <typeinfo>
 
 #include "client/channels.h"
+#include "client/connection_slot.h"
 #include "client/dispatch.h"
 #include "client/exit_process.h"
 #include "client/hooks.h"
 #include "client/message_trace.h"
 #include "client/redundancy.h"
-#include "client/sender.h"
+#include "client/send.h"
 #include "client/transstore_data.h"
 #include "console/errortolog.h"
 #include "foundation/text/image.h"
@@ -60,12 +61,12 @@ Answer answer_to(const m::CMESSAGE& request) {
 }
 
 void send(m::CMESSAGE& answer, std::uint32_t destination_id, const m::CMESSAGE& request) {
-    sender().Send_Addressed(answer, destination_id, 0, request.header.clientId);
+    Send_Addressed(answer, {destination_id}, {.sender_id = request.header.clientId});
 }
 
 void serve(const m::vct::CGETREGISTEREDDEBUGINFO& request) {
     auto answer = answer_to<m::vct::CRESPREGISTEREDDEBUGINFO>(request);
-    answer.answeringClientId = sender().Connection_Id();
+    answer.answeringClientId = Connection_Id(0);
     answer.entries = debuginfo::List_Registered();
     send(answer, request.replyTo, request);
 }
@@ -98,7 +99,7 @@ void serve(const messdc::CMSGDC_CONNECT_REQUEST& request) {
     messdc::CMSGDC_CONNECT_RESP answer;
     Set_Trans(answer.header, transstore::data::Answer_At_Once(request.header));
     answer.Accepted = false;
-    sender().Send_Addressed(answer, request.Requester, 0, 0);
+    Send_Addressed(answer, {request.Requester});
 }
 
 void serve(const m::o::CPROCESCTRLMSG&) {
@@ -168,7 +169,7 @@ void Abort_Begun_Trans(const unicom::TCOMCHANNELHANDLE& channel, const mess32::T
     if (header.transKind != transstore::BEGIN && header.transKind != transstore::BEGIN_ONE_SHOT) return;
     m::CTRANSABORT abort = transstore::data::Make_Abort(header.transKind, header.transNr, false);
     if (!channel || channel == CH_Server())
-        sender().Send_Message(abort, header.clientId);
+        Send_Message(abort, {.sender_id = header.clientId});
     else
         unicom::Send(channel, abort);
 }

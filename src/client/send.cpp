@@ -5,7 +5,6 @@
 
 #include "client/connection_slot.h"
 #include "client/message_trace.h"
-#include "client/sender.h"
 #include "console/cono.h"
 #include "foundation/streams/memory_streams.h"
 #include "foundation/text/image.h"
@@ -68,18 +67,6 @@ m::CPACKEDMESS packed(const m::CMESSAGE& message, const Destination& destination
     return envelope;
 }
 
-class KernelSender final : public Sender {
-public:
-    void Send_Message(m::CMESSAGE& message, std::uint32_t sender_id) override {
-        client::Send_Message(message, {.sender_id = sender_id});
-    }
-    void Send_Addressed(m::CMESSAGE& message, std::uint32_t destination_id, std::int32_t transaction_id,
-                        std::uint32_t sender_id) override {
-        client::Send_Addressed(message, {.id = destination_id, .transaction_id = transaction_id}, {.sender_id = sender_id});
-    }
-    std::uint32_t Connection_Id() override { return client::Connection_Id(0); }
-};
-
 } // namespace
 
 void Send_Message(m::CMESSAGE& message, const SendOptions& options) {
@@ -120,11 +107,6 @@ void Send_Previous_Log_Once() {
     m::CPREVLOGCONTENT content;
     content.log = cono::Previous_Log_Content();
     if (!content.log.empty()) Send_Message(content);
-}
-
-void become_sender() {
-    static constinit KernelSender sender;
-    set_sender(sender);
 }
 
 } // namespace client

@@ -45,7 +45,4 @@ void Send_Previous_Log_Once();
 // Gets every message that goes to the kernel, under the slot's lock: it must not send.
 inline std::atomic<void (*)(const m::CMESSAGE& message)> Send_Hook = nullptr;
 
-// Start of the unit: channels and message processing send through here from then on.
-void become_sender();
-
 } // namespace client

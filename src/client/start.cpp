@@ -1,14 +1,24 @@
 #include "client/start.h"
 
+#include <memory>
 #include <mutex>
 #include <stop_token>
 
+#include "client/client_transactions.h"
+#include "client/debug_settings.h"
+#include "client/dispatch.h"
+#include "client/dstranshandler.h"
+#include "client/handlers.h"
 #include "client/message_processing.h"
 #include "client/message_queue.h"
-#include "client/send.h"
+#include "client/put_line.h"
+#include "client/transstore_data.h"
 #include "client/watchdog.h"
+#include "messages/core/class_registry.h"
 #include "platform/thread.h"
+#include "process/debuginfo.h"
 #include "process/periodic_actions.h"
+#include "process/rti.h"
 #include "process/safeterm.h"
 #include "streams/core/taskpool_pools.h"
 
@@ -17,7 +27,7 @@ namespace client {
 namespace {
 
 struct Tasks {
-    std::recursive_mutex Start_Lock; // guards what follows; the lock of a connection slot comes before it
+    std::mutex Start_Lock; // guards what follows; the lock of a connection slot comes before it
     platform::Thread processing;
     platform::Thread watchdog;
     std::stop_source watchdog_stop;
@@ -31,8 +41,14 @@ Tasks& tasks() {
 } // namespace
 
 void Start_Up() {
-    Initialize_Processing();
-    become_sender();
+    messages::register_class(messages::entry_for_name_only<CEXECRUNNABLEACTION>("CLIENT.CEXECRUNNABLEACTION"));
+    messages::register_class(messages::entry_for_name_only<transstore::data::CSPECMSG_UNREGISTERCONTEXT>(
+        "TRANSSTORE.DATA.CSPECMSG_UNREGISTERCONTEXT"));
+    Handler_Count_Category = debuginfo::Register("DBG.MSG_HANDLER_COUNT");
+    Category = debuginfo::Register("DBG.CLIENT");
+    dstranshandler::Initialize();
+    Register_Handler<m::CSETDEBUGINFO, On_Set_Debug_Info>();
+    rti::executive::Register(std::make_shared<CRTIP_CLIENTTRANSACTIONS>());
 }
 
 void Init_Queue_Once() {
@@ -43,7 +59,7 @@ void Init_Queue_Once() {
 void Start_Tasks() {
     Tasks& all = tasks();
     const std::scoped_lock guard(all.Start_Lock);
-    Init_Queue_Once();
+    taskpool_pools::Create_Pools();
     periodic_actions::Enable(true);
     if (!all.processing.joinable()) all.processing = {"procmess_tsk", 12'000'000, TProcesMessage_Task};
     if (!all.watchdog.joinable()) {

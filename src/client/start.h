@@ -3,7 +3,8 @@
 
 namespace client {
 
-// Start of all units of this folder, before any thread runs; the message packages must be registered.
+// Start of all units of this folder, before any thread runs and any handler is registered; the message packages must be
+// registered.
 void Start_Up();
 
 // Makes the worker pools of the connections at the first call.
@@ -12,7 +13,7 @@ void Init_Queue_Once();
 // Each thread is started once, however often this is called, and from wherever.
 void Start_Tasks();
 
-// Ends them and waits until they have ended. Neither of them may call it.
+// Ends them and waits until they have ended. Neither of them may call it, nor may another thread connect meanwhile.
 void Stop_Tasks();
 
 } // namespace client

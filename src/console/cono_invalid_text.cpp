@@ -9,18 +9,11 @@
 #include "foundation/text/sfutf8.h"
 #include "process/assertutils.h"
 #include "process/debuginfo.h"
+#include "process/strutils.h"
 
 namespace cono {
 
 namespace {
-
-template <class Unit>
-void append_hex(std::string& text, Unit unit) {
-    for (int shift = 8 * sizeof(Unit) - 4; shift >= 0; shift -= 4) {
-        text += "0123456789ABCDEF"[static_cast<std::make_unsigned_t<Unit>>(unit) >> shift & 0xF];
-    }
-    text += ' ';
-}
 
 // `first` is the position of the text's first unit.
 template <class Unit>
@@ -30,7 +23,10 @@ void report(std::string_view encoding, std::basic_string_view<Unit> text, std::i
         return static_cast<std::size_t>(std::clamp<std::int64_t>(wanted - first, 0, static_cast<std::int64_t>(text.size())));
     };
     std::string found = "Index =" + number::image(position) + "  Data = ";
-    for (std::size_t i = offset(position - 20); i < offset(position + 21); ++i) append_hex(found, text[i]);
+    for (std::size_t i = offset(position - 20); i < offset(position + 21); ++i) {
+        const auto unit = static_cast<std::make_unsigned_t<Unit>>(text[i]);
+        found += strutils::Hex_Image_Padded(unit, 2 * sizeof(Unit), '0') + ' ';
+    }
     found += " TB = " + assertutils::Traceback_Image();
     if (debuginfo::Is_On(categories.utf_exceptions)) throw krvu::sfutf8::INVALID_UTFENCODING(found);
     Put_Line("ERROR: Invalid_" + std::string(encoding) + "Encoding: " + found, Line_Kind::E);

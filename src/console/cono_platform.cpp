@@ -6,6 +6,7 @@
 #include <thread>
 #include <utility>
 
+#include "console/cono_line.h"
 #include "foundation/text/charenc_conv.h"
 #include "foundation/text/sfutf8.h"
 #include "platform/byte_file.h"
@@ -15,9 +16,8 @@ namespace cono_platform {
 
 namespace {
 
+using cono::line_end;
 using platform::ByteFile;
-
-constexpr std::string_view line_end = "\r\n";
 
 std::string whole_line(std::string_view text) { return std::string(text).append(line_end); }
 

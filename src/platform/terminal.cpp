@@ -3,9 +3,17 @@
 #include <csignal>
 #include <string>
 
+#include <fcntl.h>
 #include <unistd.h>
 
 namespace platform {
+
+void replace_missing_streams() {
+    constexpr int last_stream = 2;
+    int opened = 0;
+    while (opened >= 0 && opened <= last_stream) opened = ::open("/dev/null", O_RDWR); // takes the lowest free number
+    if (opened > last_stream) ::close(opened);
+}
 
 bool is_terminal(int descriptor) { return isatty(descriptor) == 1; }
 

@@ -10,6 +10,10 @@ namespace platform {
 inline constexpr int standard_input = 0;
 inline constexpr int standard_output = 1;
 
+// Gives the process an empty stream for each standard one that it was started without. Otherwise the next file or connection
+// takes that one's number, and lines are written into it. Called before anything is opened.
+void replace_missing_streams();
+
 bool is_terminal(int descriptor);
 
 // From now on a write to a pipe or connection whose reader is gone fails; before that it ends the process.

@@ -22,7 +22,7 @@ void Initialize();
 void Report(std::string_view text, bool force);
 void Report_Wide(std::u32string_view text, bool force);
 
-// The calls that led to the caller, innermost first, without the innermost `skip` of them: " 0x0004012AB 0x00401480", in the
+// The calls that led to the caller, innermost first, without the innermost `skip` of them: " 0x004012AB 0x00401480", in the
 // addresses that `addr2line` takes.
 std::string Traceback_Image(std::size_t skip = 0);
 

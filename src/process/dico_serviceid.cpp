@@ -1,15 +1,9 @@
 #include "process/dico_serviceid.h"
 
+#include "process/strutils.h"
+
 namespace dico_serviceid {
 
-std::string Image(const TSERVICEID& id) {
-    static constexpr std::string_view digits = "0123456789ABCDEF";
-    std::string text;
-    for (const std::uint8_t byte : id) {
-        text += digits[byte >> 4];
-        text += digits[byte & 0xF];
-    }
-    return text;
-}
+std::string Image(const TSERVICEID& id) { return strutils::Buffer_To_Hex(id); }
 
 } // namespace dico_serviceid

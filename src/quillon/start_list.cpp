@@ -35,6 +35,7 @@
 namespace start_list {
 
 void start_units(int argument_count, const char* const* arguments) {
+    platform::replace_missing_streams();
     platform::survive_lost_readers();
     platform::return_large_blocks();
     nrcommand_line::Initialize(argument_count, arguments);

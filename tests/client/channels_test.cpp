@@ -1,7 +1,7 @@
 #include "client/channels.h"
 
 #include "messages/m/commands.h"
-#include "tests/client/processing_run.h"
+#include "tests/client/sending_run.h"
 #include "tests/foundation/byte_stream.h"
 
 namespace {
@@ -28,7 +28,7 @@ std::vector<std::uint8_t> packed_command() {
 
 } // namespace
 
-using Channels = ProcessingRun;
+using Channels = SendingRun;
 
 TEST_F(Channels, AnswersGoBackToTheProcessThatSentTheEnvelope) {
     for (const std::int32_t tid : {0, 6}) {
@@ -49,8 +49,9 @@ TEST_F(Channels, AnswersGoBackToTheProcessThatSentTheEnvelope) {
         unicom::Send(channel, status);
         unicom::Send(channel, other);
         // The kernel keeps the transactions that have an id, and wants their status.
+        const auto sent = take_sent();
         EXPECT_EQ(sent[1].transaction_id, 8);
-        EXPECT_EQ(sent_texts(),
+        EXPECT_EQ(texts_of(sent),
                   (Texts{tid == 0 ? "M.CTRANSANSWER to 77 from 7" : "M.CTRANSANSWER to 0 from 7", "M.CUSERMESS to 77 from 7"}));
     }
 }
@@ -92,6 +93,6 @@ TEST_F(Channels, AMessageToTheProcessItselfIsQueuedAsACopy) {
     m::CMESSAGE answer;
     unicom::Send(client::CH_Server(), answer);
     unicom::Send(client::CreateRemoteProcessChannel(1, 3), answer);
-    EXPECT_EQ(sent_texts(), (Texts{"M.CMESSAGE to 0 from 0", "M.CMESSAGE to 3 from 1"}));
+    EXPECT_EQ(sent_texts(), (Texts{"M.CMESSAGE to 0 from 42", "M.CMESSAGE to 3 from 1"}));
     EXPECT_THROW(unicom::Send(unicom::CH_NULL, answer), errors::PROGRAM_ERROR);
 }

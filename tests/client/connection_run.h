@@ -24,7 +24,6 @@ protected:
         static const bool hub_started = (cono::Start_Up(), true);
         static_cast<void>(hub_started);
         const WrittenLines back_to_the_test;
-        client::become_sender();
         client::Exit_Callback = [](std::int32_t code) { exit_code = code; };
     }
     ~ConnectionRun() override {
@@ -33,6 +32,7 @@ protected:
         slot.ClientId = 0;
         arguments::Offline_Allowed = false;
         arguments::Redundancy_Group = "";
+        arguments::Watchdog_Period = 60;
     }
 
     static ipc::TCONNECTRESULT connect(const stand_in::Kernel& kernel) {

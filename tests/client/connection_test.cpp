@@ -41,6 +41,7 @@ TEST_F(Connection, TellsWhoItIsAndTakesWhatTheKernelGives) {
     EXPECT_EQ(request->header.priority, 15U);
     EXPECT_EQ(request->watchdog_period, 60);
     EXPECT_EQ(request->console, 1);
+    EXPECT_NE(settings.text().find("Console=1\n"), std::string::npos) << "where people can change it";
     EXPECT_TRUE(request->client_information.starts_with("{\"host_name\":\"")) << request->client_information;
     EXPECT_NE(request->client_information.find(R"(,"norda_version":"Norda V12.00.060  (A190308060-05) [s280] - RELEASE",)"),
               std::string::npos);

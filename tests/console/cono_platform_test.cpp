@@ -8,6 +8,7 @@
 
 #include "console/coni.h"
 #include "platform/descriptor.h"
+#include "tests/platform/pseudo_terminal.h"
 #include "tests/temporary_directory.h"
 #include "tests/written_lines.h"
 
@@ -39,13 +40,6 @@ void write_all_kinds() {
     cono_platform::Put_Line("d", Line_Kind::D);
 }
 
-std::string read_from(const Descriptor& file) {
-    std::string text(1000, '\0');
-    const ssize_t length = read(file.number(), text.data(), text.size());
-    text.resize(static_cast<std::size_t>(std::max<ssize_t>(length, 0)));
-    return text;
-}
-
 } // namespace
 
 TEST(ConsolePlatform, ColoursOnlyATerminal) {
@@ -57,14 +51,13 @@ TEST(ConsolePlatform, ColoursOnlyATerminal) {
     }
     EXPECT_EQ(content_of(file), "i\r\nw\r\nč\r\nd\r\n");
 
-    const Descriptor reader(posix_openpt(O_RDWR | O_NOCTTY));
-    ASSERT_EQ(grantpt(reader.number()) + unlockpt(reader.number()), 0);
-    const Descriptor terminal(::open(ptsname(reader.number()), O_RDWR | O_NOCTTY));
+    const PseudoTerminal terminal;
+    if (!terminal) GTEST_SKIP();
     {
-        const InPlaceOf output(1, terminal);
+        const InPlaceOf output(1, terminal.descriptor());
         write_all_kinds();
     }
-    std::string shown = read_from(reader);
+    std::string shown = terminal.shown();
     std::erase(shown, '\r'); // the terminal adds some
     EXPECT_EQ(shown, "i\n\033[93mw\033[0m\n\033[91mč\n\033[0m\033[92md\n\033[0m");
 }

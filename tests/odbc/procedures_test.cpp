@@ -12,12 +12,14 @@ TEST(Procedures, OfPostgresqlGiveTheirOutputsForEachRow) {
     database.client(R"(CREATE PROCEDURE p(a INTEGER, INOUT b INTEGER, INOUT c VARCHAR) LANGUAGE plpgsql AS $$
                        BEGIN b := CASE WHEN a = 2 THEN NULL ELSE a + b END; c := c || a; END $$;)");
     global::TUNIVAL values = record_of({
+        {value(INT, 4), value(INT, 1), null(NAN_)}, // the later rows tell that this is a text
         {value(INT, 1), value(INT, 10), value("x")},
         {value(INT, 2), value(INT, 20), value("\u017E")},
         {value(INT, 3), value(INT, 30), value("")},
     });
     ASSERT_TRUE(ExecProc("call p(in ?, inout ?, inout ?)", values, script.connection, script.caller));
     EXPECT_EQ(shown(values), expected({
+                                 {value(INT, 4), value(INT, 5), null(NAN_)},
                                  {value(INT, 1), value(INT, 11), value("x1")},
                                  {value(INT, 2), null(INT), value("\u017E2")},
                                  {value(INT, 3), value(INT, 33), value("3")},

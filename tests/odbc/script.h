@@ -1,4 +1,4 @@
-// A script's view of the SQL layer on a test database: statements are prepared, bound and fetched as its requests do it.
+// A script's view of the SQL layer: statements are prepared, bound and fetched as its requests do it.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -39,6 +39,7 @@ inline std::vector<std::string> expected(const Table& rows) { return shown(recor
 
 class Script : public WorkerAtWork {
 public:
+    Script() = default; // on the scripted driver
     explicit Script(const TestDatabase& database) : WorkerAtWork(database.data_source()) {}
 
     bool prepare(std::string_view text, const std::vector<global::TUNIVALKIND>& columns = {}, bool has_parameters = false) {

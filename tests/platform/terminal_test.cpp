@@ -2,22 +2,28 @@
 
 #include <gtest/gtest.h>
 
-#include <array>
 #include <cstdlib>
 
 #include <fcntl.h>
+#include <unistd.h>
 
-#include "platform/descriptor.h"
+#include "tests/platform/pseudo_terminal.h"
+
+TEST(Terminal, LetsNoFileTakeThePlaceOfAMissingStream) {
+    const auto open_without_streams = [] {
+        ::close(platform::standard_input);
+        ::close(platform::standard_output);
+        platform::replace_missing_streams();
+        const int file = ::open("/dev/null", O_RDONLY);
+        std::_Exit(file > 2 && platform::read_input(platform::standard_input, 1).empty() ? 0 : 1);
+    };
+    EXPECT_EXIT(open_without_streams(), testing::ExitedWithCode(0), "");
+}
 
 TEST(Terminal, GetsATitleWithoutControlCharacters) {
-    const platform::Descriptor reader(posix_openpt(O_RDWR | O_NOCTTY));
-    ASSERT_EQ(grantpt(reader.number()), 0);
-    ASSERT_EQ(unlockpt(reader.number()), 0);
-    const platform::Descriptor terminal(::open(ptsname(reader.number()), O_RDWR | O_NOCTTY));
-    ASSERT_TRUE(platform::is_terminal(terminal.number()));
-
-    platform::set_terminal_title(terminal.number(), "K\a\033\u009Cotolňa\x7F 1\r\n");
-    std::array<char, 100> text{};
-    const ssize_t length = read(reader.number(), text.data(), text.size());
-    EXPECT_EQ(std::string_view(text.data(), static_cast<std::size_t>(std::max<ssize_t>(length, 0))), "\033]0;Kotolňa 1\a");
+    const PseudoTerminal terminal;
+    if (!terminal) GTEST_SKIP();
+    ASSERT_TRUE(platform::is_terminal(terminal.descriptor().number()));
+    platform::set_terminal_title(terminal.descriptor().number(), "K\a\033\u009Cotolňa\x7F 1\r\n");
+    EXPECT_EQ(terminal.shown(), "\033]0;Kotolňa 1\a");
 }

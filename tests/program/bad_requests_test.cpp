@@ -30,7 +30,7 @@ struct BadRequests : DatabaseRun {
     }
     template <class Request>
     void expect_refusal(Request request, const std::string& answer) {
-        EXPECT_EQ(outcome_of(*ask(kernel, request).message), answer) << request.Image();
+        EXPECT_EQ(stand_in::outcome_of(*ask(kernel, request).message), answer) << request.Image();
         expect_service();
     }
 };
@@ -81,7 +81,7 @@ TEST_F(BadRequests, ImpossibleOrders) {
     expect_refusal(blob, "TR_ERROR OTHER_ERROR");
 
     expect_refusals({
-        {"fetch c 1", ""},
+        {"fetch c 1", "TR_ERROR QLN_SEQUENCE_ERROR"},
         {"select DSN=" + std::string(296, 'x') + " INT SELECT 1", "TR_ERROR OTHER_ERROR"},
         {"connect own DSN=" + database.data_source() + ";CLOSE=3000000", "OK"},
         {"execute own DELETE FROM items", "OK, 0 rows"},

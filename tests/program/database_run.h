@@ -5,6 +5,7 @@
 
 #include <initializer_list>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "tests/kernel/database_words.h"
@@ -16,8 +17,8 @@
 
 class DatabaseRun : public testing::Test {
 protected:
-    explicit DatabaseRun(Engine engine, const std::string& options = {})
-        : database(engine), quillon(kernel.options() + " " + options) {
+    explicit DatabaseRun(Engine engine, const std::string& options = {}, std::string_view more_settings = {})
+        : database(engine), quillon(kernel.options() + " " + options, more_settings) {
         nrcalendar::InitLocalTimeOffset(); // as the program does
         kernel.wait_for<m::CCONNECTMESS>();
         run("database PLANT " + database.data_source());

@@ -1,7 +1,7 @@
 // The process's command line.
 //
-// Set once by `main` before any thread starts, only read afterwards. What is not valid UTF-8 has been read in the default
-// encoding.
+// Set once by `main` before any thread starts, only read afterwards. What is not valid UTF-8 has been read as
+// Windows-1250.
 #pragma once
 
 #include <cstdint>

@@ -2,8 +2,8 @@
 //
 // In arrays a sample is a block of 24 bytes, as archives store it; a single one travels in the form of its fields.
 //
-//     block = value:real64 time:real64 status:11 bits  reserved:1 bit  limit:4 bits  archive flags:word16 flags:word16
-//     spare:int16 field = value:real64 time:real64 status:word16 limit:byte archive flag:bool * 16 flags:word16 spare:int16
+//     block = value:real64 time:real64 status:bit*11 reserved:bit limit:bit*4 archive flag:bit*16 flags:word16 spare:int16
+//     field = value:real64 time:real64 status:word16 limit:byte archive flag:bool*16 flags:word16 spare:int16
 #pragma once
 
 #include <cstdint>

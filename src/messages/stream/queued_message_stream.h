@@ -7,8 +7,8 @@
 //
 // Frames have neither length nor end mark, so a reader that meets an unknown kind or class cannot go on: the connection ends.
 //
-//     auto stream = std::make_shared<dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG>(kernel_client, std::move(chain), name,
-//     receiver); stream->Start_Tasks(std::move(send_worker), std::move(receive_worker)); // or `Stop`, when there are none
+//     auto stream = std::make_shared<CDCSP_STREAM_QUEUEDMSG>(kernel_client, std::move(chain), name, receiver);
+//     stream->Start_Tasks(std::move(send_worker), std::move(receive_worker)); // or `Stop`, when there are none
 //     stream->Send(message);                                                  // any thread; never waits for the peer
 //     stream->Send_End();
 //
@@ -56,7 +56,7 @@ protected:
 struct Protocol {
     std::uint32_t message_kind; // the first word of a message's frame
     bool value_frames;          // whether frames of kind 5 are understood
-    bool traced;                // whether messages are counted and traced
+    bool traced;                // whether debug categories can show the messages
 };
 inline constexpr Protocol kernel_client{4, true, true};
 

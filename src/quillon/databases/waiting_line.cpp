@@ -150,11 +150,12 @@ void Turn_Down(Request& request, const Refusal& refusal) {
 }
 
 void Take_Guarded(Request& request, const std::function<void(Request&)>& step) {
-    const std::string kind(enumeration::image(request->kind));
+    const TREQUESTKIND kind = request->kind; // it may be gone when the step fails
     try {
         step(request);
     } catch (const std::exception&) {
-        Write_Log({}, kind + " - exception " + assertutils::information(assertutils::occurrence()));
+        Write_Log({}, std::string(enumeration::image(kind)) + " - exception " +
+                          assertutils::information(assertutils::occurrence()));
         if (request) Turn_Down(request, {.result = TRESULTCODE::OTHER_ERROR});
     }
 }

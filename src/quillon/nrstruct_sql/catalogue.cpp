@@ -31,6 +31,7 @@ std::string_view without_quotes(std::string_view name) {
 
 // The columns of its answer that are read, by their numbers.
 enum Field : SQLUSMALLINT {
+    TABLE_SCHEM = 2,
     TABLE_NAME = 3,
     COLUMN_NAME = 4,
     DATA_TYPE = 5,
@@ -148,8 +149,8 @@ public:
     std::optional<TableCatalogue> read() {
         const Outcome outcome = repeat_after_repair([&] { return attempt(); });
         statement_.free();
-        if (outcome != Outcome::no_data) return std::nullopt;
         end_reading(connection_);
+        if (outcome != Outcome::no_data) return std::nullopt;
         if (is_known_) return std::move(catalogue_);
         connection_.last_error = "[GetColumnDescript]";
         Report_Text_Error(connection_,
@@ -169,8 +170,7 @@ private:
         if (outcome == Outcome::done) outcome = bind();
         while (outcome == Outcome::done) {
             outcome = fetch();
-            // The catalogue takes the name as a pattern, so the columns of "TXY" come for "T_Y", too.
-            if (outcome == Outcome::done && Equal_Ignore_Case(row_.text(TABLE_NAME), table_)) take_row();
+            if (outcome == Outcome::done && is_of_the_table()) take_row();
         }
         return outcome;
     }
@@ -208,7 +208,8 @@ private:
     }
 
     Outcome bind() {
-        std::vector<Field> fields{TABLE_NAME, COLUMN_NAME, DATA_TYPE, TYPE_NAME, COLUMN_SIZE, BUFFER_LENGTH, DECIMAL_DIGITS};
+        std::vector<Field> fields{TABLE_SCHEM, TABLE_NAME,  COLUMN_NAME,   DATA_TYPE,
+                                  TYPE_NAME,   COLUMN_SIZE, BUFFER_LENGTH, DECIMAL_DIGITS};
         if (count_result_columns() >= IS_NULLABLE) fields.insert(fields.end(), {NULLABLE, IS_NULLABLE});
         row_ = {};
         for (const Field field : fields) {
@@ -225,6 +226,13 @@ private:
             "SQLFetch ", [&] { return result = SQLFetch(statement_.handle()); }, Accept::no_data);
         if (outcome == Outcome::failed) trace([&] { return "[GetColumnDescript] returned " + number::decimal(result); });
         return outcome;
+    }
+
+    // The catalogue takes both names as patterns, so the columns of "TXY" come for "T_Y", too. Not every database has schemas.
+    bool is_of_the_table() const {
+        const std::string schema = row_.text(TABLE_SCHEM);
+        return Equal_Ignore_Case(row_.text(TABLE_NAME), table_) &&
+               (schema_.empty() || schema.empty() || Equal_Ignore_Case(schema, schema_));
     }
 
     void take_row() {

@@ -111,8 +111,8 @@ SQLRETURN log_in(const TDBCONNECTION& connection, std::string_view data_source, 
     const auto data = [](WideText& text) { return text.length() == 0 ? nullptr : text.data(); };
     return SQLConnectW(connection.handle, texts[0].data(), length(texts[0]), data(texts[1]), length(texts[1]), data(texts[2]),
                        length(texts[2]));
-} catch (const krvu::sfutf8::INVALID_UTFENCODING&) {
-    return SQL_ERROR; // no data source, user or password is written so
+} catch (const errors::Failure&) {
+    return SQL_ERROR; // no UTF-8, or far too long: no data source, user or password is written so
 }
 
 // What follows the login is reported when it fails, but the connection stays open.
@@ -368,7 +368,7 @@ void undo_changes(TDBCONNECTION& connection) {
 }
 
 void commit_pending_changes(TDBCONNECTION& connection) {
-    if (connection.auto_commit && connection.commit_pending) Commit(connection);
+    if (connection.commit_pending) commit_changes(connection);
 }
 
 void end_reading(TDBCONNECTION& connection) {

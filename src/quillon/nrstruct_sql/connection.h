@@ -86,7 +86,7 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
 
 inline bool Is_Not_Open(const TDBCONNECTION& connection) { return !connection.environment || !connection.handle; }
 
-// Whether the connection cannot run a statement. Reports nothing.
+// Whether the connection cannot run a statement. Reports nothing, and may leave the transaction open that its trial has begun.
 bool IsConnectionBroken(TDBCONNECTION& connection);
 
 // Runs a statement that keeps an idle connection alive, if its kind of database needs one.

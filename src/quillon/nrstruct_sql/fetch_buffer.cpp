@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/image.h"
+#include "quillon/nrstruct_sql/sql_3x.h"
 
 namespace nrstruct_sql {
 
@@ -71,6 +72,17 @@ std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, con
         });
     if (outcome == Outcome::failed) operation.connection.position = before + 2;
     return {std::move(buffer), outcome};
+}
+
+SQLRETURN Fetch_Next_Rowset(const TDBCONNECTION& connection, const Statement& statement, SQLULEN& rows,
+                            std::span<SQLUSMALLINT> row_statuses) {
+    rows = 0;
+    const SQLRETURN result = sql_3x::utils::SQLExtendedFetch(connection.kind == TDATABASEKIND::ORACLE, statement.handle(),
+                                                             SQL_FETCH_NEXT, 0, rows, row_statuses.data());
+    if (!SQL_SUCCEEDED(result)) return result;
+    const auto fetched = row_statuses.first(std::min<std::size_t>(rows, row_statuses.size()));
+    if (std::ranges::find(fetched, SQL_ROW_ERROR) != fetched.end()) return SQL_ERROR;
+    return rows == 0 ? SQL_NO_DATA : result;
 }
 
 } // namespace nrstruct_sql

@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string_view>
 #include <utility>
 
@@ -62,6 +63,12 @@ struct FetchColumn {
 // repair the operation starts again at its allocation.
 std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, const Statement& statement,
                                                  const FetchColumn& column);
+
+// Fetches the next rowset into the bound buffers; the driver keeps both addresses until the next call. SQL_NO_DATA behind the
+// last row. A row that the driver could not read is an SQL_ERROR, since the buffers still hold there what an earlier one has
+// left.
+SQLRETURN Fetch_Next_Rowset(const TDBCONNECTION& connection, const Statement& statement, SQLULEN& rows,
+                            std::span<SQLUSMALLINT> row_statuses);
 
 // Stores a value into a row, for an edit through the cursor; fails as `put_value` does.
 inline void Set_Row_Value(const CFETCHDATA& buffer, std::int32_t row, const global::TUNIVALELEM& value,

@@ -43,8 +43,7 @@ public:
             const TCOLUMNKIND kind = Column_Kind_Of(values[place].kind());
             if (connection.debug) Value_To_Sql_Literal(literals_, values[place], connection.utc);
             if (!put(kind, values[place], parameters[place], place + 1)) return false;
-            if ((input_.rebind || parameters[place].needs_binding(kind)) && !bind_buffer(kind, parameters[place], place + 1))
-                return false;
+            if (parameters[place].needs_binding(kind) && !bind_buffer(kind, parameters[place], place + 1)) return false;
         }
         if (connection.debug) trace_data(std::string(input_.operation_name) + " condition data:" + literals_);
         return true;

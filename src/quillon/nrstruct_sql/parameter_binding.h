@@ -13,12 +13,11 @@ struct InputParameters {
     const global::TUNIVAL& values;   // a record; its first row has a value for each marker
     Position position;               // the first of nine codes
     SQLUSMALLINT first_number = 1;   // of the parameters of the statement
-    bool rebind = false;             // the buffers were bound to another statement
 };
 
 // Puts the values into the buffers, and binds those that need it. Without buffers it makes them; the caller keeps them with the
-// statement. A failure is reported. After it there are no buffers, unless their number was wrong, and the statement must not be
-// executed until it is bound again.
+// statement, and drops them with it. A failure is reported. After it there are no buffers, unless their number was wrong, and
+// the statement must not be executed until it is bound again.
 bool BindInParams(Parameters& parameters, const InputParameters& input, const Operation& operation, const Statement& statement);
 
 } // namespace nrstruct_sql

@@ -50,8 +50,11 @@ SQLRETURN DINFO::bind(const Statement& statement, TCOLUMNKIND kind, SQLUSMALLINT
 
 void Value_To_Param_Buffer(TCOLUMNKIND kind, const global::TUNIVALELEM& value, DINFO& buffer, const TDBCONNECTION& connection) {
     if (connection.kind == TDATABASEKIND::ORACLE) buffer.narrow_integers_ = true;
+    // Only for a text that goes in: nobody binds the buffer again for a NULL, and it must not move then. No character has more
+    // units than bytes.
     const auto* const text = std::get_if<std::string>(&value.payload());
-    if (kind == TCOLUMNKIND::TEXT && text) buffer.Alloc_Text_Buffer(text->size()); // no character has more units than bytes
+    if (kind == TCOLUMNKIND::TEXT && text && value.status.has(global::TSTATUSBIT::VALID))
+        buffer.Alloc_Text_Buffer(text->size());
     put_value(buffer.element(kind), value, connection);
 }
 

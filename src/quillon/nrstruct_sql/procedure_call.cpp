@@ -47,6 +47,18 @@ struct Parameter {
     std::optional<std::string> content; // of an output, before the execution
 };
 
+// One parameter for each column of the record.
+std::vector<Parameter> parameters_for(const global::TUNIVAL& values) {
+    std::vector<Parameter> parameters(static_cast<std::size_t>(global::Rec_Columns(values)));
+    const std::span<const TUNIVALELEM> elements = values.record().elements.elements();
+    for (std::size_t place = 0; place < parameters.size(); ++place) {
+        TCOLUMNKIND& kind = parameters[place].kind;
+        for (std::size_t at = place; at < elements.size() && kind == TCOLUMNKIND::HOBJ_TYPE; at += parameters.size())
+            kind = Column_Kind_Of(elements[at].kind());
+    }
+    return parameters;
+}
+
 // The text for the driver, without the direction words.
 std::string parse(std::string_view text, std::vector<Parameter>& parameters) {
     std::string prepared(text);
@@ -60,7 +72,7 @@ class Call {
 public:
     Call(std::string_view text, global::TUNIVAL& values, const Operation& operation)
         : operation_(operation), connection_(operation.connection), shown_text_(text), values_(values),
-          parameters_(static_cast<std::size_t>(global::Rec_Columns(values))), text_(parse(text, parameters_)) {}
+          parameters_(parameters_for(values)), text_(parse(text, parameters_)) {}
 
     Statement& statement() { return statement_; }
 
@@ -114,7 +126,6 @@ private:
     bool put_value() {
         Parameter& parameter = parameters_[place_];
         const TUNIVALELEM& value = values_.record().elements.Constant_Element(element_index());
-        if (parameter.kind == TCOLUMNKIND::HOBJ_TYPE) parameter.kind = Column_Kind_Of(value.kind());
         Value_To_Param_Buffer(parameter.kind, value, parameter.buffer, connection_);
         note(value);
         if (parameter.buffer.needs_binding(parameter.kind) && !bind(parameter)) return false;

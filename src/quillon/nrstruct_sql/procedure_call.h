@@ -13,7 +13,8 @@ namespace nrstruct_sql {
 // time of the execution.
 //
 // A failure is reported. It takes back what all rows have changed, where the connection commits by itself, but not what the
-// record has received. Only the allocation and the preparation are repaired.
+// record has received. Only the allocation and the preparation are repaired. A text that is no UTF-8 is an INVALID_UTFENCODING,
+// raised before anything else is done.
 bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& connection, const Caller& caller);
 
 } // namespace nrstruct_sql

@@ -11,7 +11,6 @@
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/literal.h"
 #include "quillon/nrstruct_sql/row_values.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
 #include "values/global/record.h"
 
 namespace nrstruct_sql {
@@ -59,20 +58,14 @@ public:
 
 private:
     Outcome read_rowset(Position position) {
-        const auto fetch = [&]() -> SQLRETURN {
-            script_.rows_in_rowset = 0;
-            script_.next_row = 1;
-            const SQLRETURN result =
-                sql_3x::utils::SQLExtendedFetch(operation_.connection.kind == TDATABASEKIND::ORACLE, script_.statement.handle(),
-                                                SQL_FETCH_NEXT, 0, script_.rows_in_rowset, script_.row_statuses.data());
-            if (!SQL_SUCCEEDED(result)) return result;
-            // Of a row that the driver could not read, the buffers still hold what an earlier one has left there.
-            const auto statuses = std::span(script_.row_statuses).first(script_.rows_in_rowset);
-            if (std::ranges::find(statuses, SQL_ROW_ERROR) != statuses.end()) return SQL_ERROR;
-            return script_.rows_in_rowset == 0 ? SQL_NO_DATA : result;
-        };
-        return operation_.step({.position = position, .accept = Accept::no_data}, script_.statement, fetch,
-                               [] { return std::string("[FetchSqlStmt] SQLFetch"); });
+        script_.next_row = 1;
+        return operation_.step(
+            {.position = position, .accept = Accept::no_data}, script_.statement,
+            [&] {
+                return Fetch_Next_Rowset(operation_.connection, script_.statement, script_.rows_in_rowset,
+                                         script_.row_statuses);
+            },
+            [] { return std::string("[FetchSqlStmt] SQLFetch"); });
     }
 
     // Takes rows of the current rowset, as many as it has.

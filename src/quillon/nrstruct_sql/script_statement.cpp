@@ -144,7 +144,8 @@ bool BindSqlStmt(TSCRIPTSTMT* script, const global::TUNIVAL& parameters, TDBCONN
     commit_pending_changes(connection);
 
     const Outcome closed = operation.step(
-        {.position = D_BINDSQLSTMT(20), .report = true}, statement, [&] { return SQLFreeStmt(statement.handle(), SQL_CLOSE); },
+        {.position = D_BINDSQLSTMT(20), .accept = Accept::with_info, .report = true}, statement,
+        [&] { return SQLFreeStmt(statement.handle(), SQL_CLOSE); },
         [] { return std::string("[BindSqlStmt] SQLCloseCursor error"); });
     const InputParameters input{.operation_name = "BindSqlStmt", .values = parameters, .position = D_BINDSQLSTMT(1)};
     if (closed == Outcome::done && BindInParams(script->parameters, input, operation, statement)) {

@@ -1,7 +1,6 @@
 // The SQL statements of scripts: prepared, bound to values and executed; script_fetch.h reads their rows.
 //
-// Failures are reported. One takes back what the statement has changed, where the connection commits by itself, and closes a
-// connection that proves broken.
+// Failures are reported, and take back what the statement has changed, where the connection commits by itself.
 #pragma once
 
 #include <array>
@@ -44,7 +43,8 @@ struct PreparedScript {
     bool is_refused = false;                // by `reading_only`, which is no failure and not reported
 };
 
-// Prepares a statement and, if it has no parameters, executes it. Only its allocation is repaired.
+// Prepares a statement and, if it has no parameters, executes it. Only its allocation is repaired. A failure closes a
+// connection that proves broken.
 PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connection, const Caller& caller);
 
 // Executes the statement with the first row of a record as its parameters; what was left of its last result is gone. After a

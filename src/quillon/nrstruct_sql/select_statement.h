@@ -61,7 +61,7 @@ struct SelectRequest {
 
 // Null after a failure, which is reported, by the repair where it was asked. `previous` may be null; it stays the caller's, who
 // frees it after the call. When its statements were reused it has none afterwards; after a failure it has them back, but their
-// result is gone.
+// result is gone. A condition or order that is no UTF-8 is an INVALID_UTFENCODING, raised before anything else is done.
 std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const SelectRequest& request, TDBCONNECTION& connection,
                                                const Caller& caller);
 

@@ -38,6 +38,7 @@ SQLRETURN Statement::allocate(TDBCONNECTION& connection) {
 
 void Statement::free() {
     if (!handle_) return;
+    SQLFreeStmt(handle_, SQL_CLOSE); // PostgreSQL's driver loses memory when a failed execution stays open
     SQLFreeHandle(SQL_HANDLE_STMT, std::exchange(handle_, nullptr));
     std::erase(std::exchange(connection_, nullptr)->statements, this);
 }
@@ -73,7 +74,6 @@ void Operation::give_up(Statement& statement, Position first) const {
     Handle_Stmt_Error(connection, statement, caller);
     if (statement) {
         connection.position = first;
-        SQLFreeStmt(statement.handle(), SQL_CLOSE); // PostgreSQL's driver loses memory when a failed execution stays open
         statement.free();
         connection.position = first + 1;
     }

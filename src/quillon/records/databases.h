@@ -59,7 +59,7 @@ struct TDBDETAIL {
     // Raised when a worker had to open its connection again: the others then look at theirs.
     std::atomic<std::int32_t> reconnect_generation = 0;
 
-    // One login at a time: a server that accepts it and then stays silent holds up nobody else's.
+    // Of the connections that are opened ahead, one logs in at a time. Requests don't wait for that.
     synchro::TCRITICALSECTION connect_lock{synchro::LockPlace::connect};
 
     // Guards the next two, and every change of who a connection is for (worker_record.h).

@@ -1,8 +1,6 @@
 #include "quillon/records/db_log.h"
 
 #include "foundation/text/image.h"
-#include "quillon/records/answers.h"
-#include "quillon/records/request_table.h"
 
 namespace utility {
 
@@ -23,14 +21,6 @@ void Db_Log_Database(TDBDETAIL& database, std::string_view text) {
 
 void Db_Log(const nrstruct_sql::TDBCONNECTION& connection, std::string_view text) {
     Db_Log_Named(connection.log, connection.label, text);
-}
-
-void Trace_And_Send(const TCONDETAIL& worker, const m::CMESSAGE& request, std::string_view text) {
-    Db_Trace(worker, text);
-    const TREQUESTCLASS* const known = Find_Request(request);
-    if (!known) return;
-    const TREQUESTFIELDS fields = known->fields(request);
-    Send_Dbg_Str(text, fields.bSendDebug, fields.TransactId);
 }
 
 void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& worker, std::int32_t waiting) {

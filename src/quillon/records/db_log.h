@@ -7,7 +7,6 @@
 
 #include "console/qln_trace.h"
 #include "console/textlog.h"
-#include "messages/core/message.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/records/databases.h"
 #include "quillon/records/worker_record.h"
@@ -31,9 +30,6 @@ void Db_Trace(const nrstruct_sql::TDBCONNECTION& connection, const Text& text) {
     }
     Db_Log(connection, line);
 }
-
-// The same, and to the requester when the request asks for error texts.
-void Trace_And_Send(const TCONDETAIL& worker, const m::CMESSAGE& request, std::string_view text);
 
 // A queue has grown longer than it should.
 void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& worker, std::int32_t waiting); // the database may be null

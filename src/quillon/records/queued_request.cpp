@@ -40,7 +40,12 @@ TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
     : known(class_of(*request)), message(std::move(request)), kind(known.kind) {}
 
 bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request) {
-    if (!worker.MsgQueue.Put(request)) return false;
+    {
+        // Since the connection was chosen for the request, it may have become free, or may be about to end.
+        const synchro::Guard guard(worker.database->lock);
+        if (!worker.MsgQueue.Put(request)) return false;
+        if (worker.state == TCONNECTSTATE::AVAIL) worker.state = TCONNECTSTATE::NORMAL;
+    }
     raise_peak(worker.queue_peak, std::max(worker.MsgQueue.Length(), 1)); // 0 when the worker was quick
     return true;
 }

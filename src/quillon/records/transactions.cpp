@@ -91,6 +91,7 @@ std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id) { return find(id, "Fi
 std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id) { return find(id, "Find2 (TRUE)", "Find2 (FALSE)"); }
 
 TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle) {
+    Trans_Find1(handle->id); // for its trace
     if (!insert(handle)) return nullptr;
     registry().monitor.Record_Transaction(handle->id, "New (" + address(*handle) + ")", false);
     registry().monitor.Record_Transaction(handle->id, "Insert", false);

@@ -112,7 +112,8 @@ void Answer_Rows(Worker& worker, std::int32_t TransactId, const Refusal& outcome
 
 void Refuse_On_Handle(Worker& worker, const Refusal& refusal, const TTRANSDETAIL& handle, const TMSGQUEUEEL& request) {
     worker.refuse(refusal);
-    if (refusal.result != TRESULTCODE::EDIT_DISABLE || handle.kind != THANDLEKIND::SQL_TABLE) return;
+    const bool is_on_table = handle.kind == THANDLEKIND::SQL_TABLE || handle.table;
+    if (refusal.result != TRESULTCODE::EDIT_DISABLE || !is_on_table) return;
     const TREQUESTFIELDS fields = request.fields();
     const std::string operation = std::string(worker.con.name) + std::string(enumeration::image(request.kind));
     const std::string comment = Connection_Text(worker.con);

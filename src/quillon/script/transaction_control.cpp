@@ -57,7 +57,8 @@ bool roll_back(Worker& worker, const TTRANSDETAIL& transaction) {
 void Exec_Commit_Rollback(Worker& worker, const m::db::CDBTRANSACTIONCONTROL& request, TMSGQUEUEEL&) {
     const TOPENHANDLE* const transaction = worker.handle();
     if (!transaction) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
-    if (transaction->opening != worker.con.opening) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    const bool is_lost = Is_Not_Open(worker.con) || transaction->opening != worker.con.opening;
+    if (is_lost) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     bool success = false;
     switch (request.control) {
     case TDBTRANSCONTROL::DBTRANS_COMMIT: success = commit(worker, *transaction->Det); break;

@@ -28,10 +28,10 @@ Refusal After_Failed_Check(const Worker& worker, const TTABLEDETAIL& table);
 
 // The names of columns, each with a "," behind it.
 struct TCOLUMNDIFFERENCES {
-    std::string text;     // not of the kind `TEXT`, but texts in the database
-    std::string number;   // numbers, but nothing like that in the database
-    std::string missing;  // neither in the database nor among the optional ones
-    std::string not_null; // in the database only
+    std::string text = {};     // not of the kind `TEXT`, but texts in the database
+    std::string number = {};   // numbers, but nothing like that in the database
+    std::string missing = {};  // neither in the database nor among the optional ones
+    std::string not_null = {}; // in the database only
 
     bool operator==(const TCOLUMNDIFFERENCES&) const = default;
 };

@@ -35,12 +35,12 @@ TCONTEXTKIND context_kind(const m::db::TDBCTRLREC& request) {
     return static_cast<TCONTEXTKIND>(enumeration::code(first) + enumeration::code(request.operation));
 }
 
-// A direct request has a handle by its own id. Those without one must not get into each other's way: they have numbers that no
-// client uses.
-std::int32_t own_handle_id(std::int32_t TransactId) {
+// The handle of a direct request. Inside a database transaction it may outlive the request, whose own id is free again after
+// its answer, so it has a number that no client uses.
+std::int32_t own_handle_id() {
     static std::atomic<std::uint32_t> count = 0;
     constexpr std::uint32_t first = 0x8000'0000, most = 0x3FFF'FFFF;
-    return TransactId != 0 ? TransactId : static_cast<std::int32_t>(first + (++count & most));
+    return static_cast<std::int32_t>(first + (++count & most));
 }
 
 class TableControl {
@@ -106,7 +106,7 @@ private:
         const TOPENEDTABLE opened =
             Open_Table_Connect(worker_, table_,
                                {.kind = kind_,
-                                .id = own_handle_id(request_.TransactId),
+                                .id = own_handle_id(),
                                 .owner = request_.idOwner,
                                 .accessMode = static_cast<std::uint8_t>(is_reading() ? 1 : 3),
                                 .description = std::string(std::string_view(con_.name)) + label_ + "\r\n" + request_.Comment});
@@ -117,7 +117,12 @@ private:
     }
 
     void close_own_handle() {
-        if (request_.bDbsOperation && handle_) Close_Transaction(worker_, std::exchange(handle_, nullptr)->Det->id, false);
+        if (!request_.bDbsOperation || !handle_) return;
+        const std::shared_ptr<const TTRANSDETAIL> Det = std::exchange(handle_, nullptr)->Det;
+        Close_Transaction(worker_, Det->id, false);
+        if (Det->is_in_transaction() && Det->refresh_pending) return; // the commit needs it
+        Trans_Free(*Det);
+        con_.handles.close(Det->id);
     }
 
     TREFUSEDACCESS refused_access() {

@@ -34,6 +34,15 @@ public:
           label_("[" + std::string(binding.operation_name) + "] ") {}
 
     bool bind(Parameters& parameters) {
+        if (bind_keys(parameters)) return true;
+        qln_trace::Trace_Sql(connection_.log, connection_.debug, [&] {
+            return std::string(binding_.operation_name) + " abort (error composing condition from key)";
+        });
+        return false;
+    }
+
+private:
+    bool bind_keys(Parameters& parameters) {
         const TCONDITION& keys = binding_.where.keys;
         connection_.position = binding_.position + 4;
         if (parameters.empty()) parameters = Parameters(static_cast<std::size_t>(keys.count));
@@ -48,7 +57,6 @@ public:
         return true;
     }
 
-private:
     template <class Text>
     void trace_data(const Text& text) const {
         qln_trace::Trace_Data(connection_.log, text);
@@ -130,22 +138,21 @@ bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, co
 
 bool PrepareAndBindWhere(const WhereBinding& binding, const Operation& operation, Statement& statement,
                          Parameters& parameters) {
+    bool is_bound = true;
     if (binding.where.keys.key_mode) {
-        if (KeyBinder(binding, operation, statement).bind(parameters)) return true;
-    } else if (binding.where.values.kind() != TUNIVALKIND::REC) {
-        return true;
-    } else {
+        is_bound = KeyBinder(binding, operation, statement).bind(parameters);
+    } else if (binding.where.values.kind() == TUNIVALKIND::REC) {
         const InputParameters input{.operation_name = binding.operation_name,
                                     .values = binding.where.values,
                                     .position = D_PARAMETRIZESQL(1),
                                     .first_number = binding.first_number};
-        if (BindInParams(parameters, input, operation, statement)) return true;
+        is_bound = BindInParams(parameters, input, operation, statement);
     }
-    statement.free();
-    parameters.clear();
-    qln_trace::Trace_Sql(operation.connection.log, operation.connection.debug,
-                         [&] { return std::string(binding.operation_name) + " abort (error composing condition from key)"; });
-    return false;
+    if (!is_bound) {
+        statement.free();
+        parameters.clear();
+    }
+    return is_bound;
 }
 
 bool Bind_Where_Keys(const WhereBinding& binding, std::string_view text, std::int32_t rowset_size, const Operation& operation,

@@ -16,7 +16,6 @@
 #include "quillon/nrstruct_sql/literal.h"
 #include "quillon/nrstruct_sql/row_values.h"
 #include "quillon/nrstruct_sql/select_text.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
 #include "quillon/tables/column_parameter.h"
 #include "values/global/record.h"
 
@@ -139,19 +138,10 @@ private:
     }
 
     Outcome fetch(Position position) {
-        const auto call = [&]() -> SQLRETURN {
-            fetched_ = 0;
-            const SQLRETURN result =
-                sql_3x::utils::SQLExtendedFetch(connection_.kind == TDATABASEKIND::ORACLE, statement_.handle(), SQL_FETCH_NEXT,
-                                                0, fetched_, row_statuses_.data());
-            if (!SQL_SUCCEEDED(result)) return result;
-            // Of a row that the driver could not read, the buffers still hold what an earlier one has left there.
-            const auto statuses = std::span(row_statuses_).first(std::min(fetched_, row_statuses_.size()));
-            if (std::ranges::find(statuses, SQL_ROW_ERROR) != statuses.end()) return SQL_ERROR;
-            return fetched_ == 0 ? SQL_NO_DATA : result;
-        };
-        return operation_.step({.position = position, .accept = Accept::no_data}, statement_, call,
-                               [&] { return "[ReadRecord] SQLFetch: " + text_; });
+        return operation_.step(
+            {.position = position, .accept = Accept::no_data}, statement_,
+            [&] { return Fetch_Next_Rowset(connection_, statement_, fetched_, row_statuses_); },
+            [&] { return "[ReadRecord] SQLFetch: " + text_; });
     }
 
     // Takes the fetched rows, as far as the limit allows.

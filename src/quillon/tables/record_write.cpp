@@ -228,9 +228,15 @@ private:
             return "[InsertRecord] SqlExecute" + std::string(remark) + ", row #" + number::image(row) + ": " + text_;
         };
         if (execute(operation_, statement_, D_INSERTRECORD(18), error_text).outcome != Outcome::failed) return true;
-        if (!errors_ || !Get_Diag_Text(connection_, statement_)) return false;
+        if (!errors_ || !Get_Diag_Text(connection_, statement_) || has_ended_transaction()) return false;
         errors_->emplace(row, TROWERROR{threadvalue::SQLERROR_ATTRIBUTE, threadvalue_errormsg::SQLERROR_ATTRIBUTE});
         return true;
+    }
+
+    // A deadlock or a lost connection takes the rows before this one along.
+    static bool has_ended_transaction() {
+        const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with its state: "(40001)"
+        return error.starts_with("(40") || error.starts_with("(08");
     }
 
     Inserted give_up() {
@@ -325,13 +331,14 @@ private:
             report_missing_row(row);
             return take_back(connection_, statement_);
         }
-        affected_ += executed.affected;
+        affected_ += std::max<SQLLEN>(executed.affected, 0);
         return true;
     }
 
-    // MySQL does not count a row that has the new values already.
+    // MySQL, and what descends from it under an unknown name, does not count a row that has the new values already.
     bool is_unchanged() const {
-        return connection_.kind == TDATABASEKIND::MYSQL && Count_Rows(written_.table, where_, operation_).value_or(0) > 0;
+        const bool may_be_there = connection_.kind == TDATABASEKIND::MYSQL || connection_.kind == TDATABASEKIND::UNKNOWN;
+        return may_be_there && Count_Rows(written_.table, where_, operation_).value_or(0) > 0;
     }
 
     // The same keys as in the first row, with the values of this one.

@@ -11,15 +11,16 @@ namespace {
 
 std::string image(bool value) { return value ? "TRUE" : "FALSE"; }
 
-bool has_result(TCONDETAIL& con) {
+} // namespace
+
+bool WorkerConnection::keeps_result() const {
+    if (con.cursor_commit_behavior == SQL_CB_PRESERVE) return false;
     bool has_one = false;
     con.handles.iterate([&](const TOPENHANDLE& handle) {
         has_one = has_one || (handle.script && handle.script->is_executed) || (handle.browser && handle.browser->select);
     });
     return has_one;
 }
-
-} // namespace
 
 // A request may have changed the mode for itself alone.
 void WorkerConnection::reset_auto_commit() {
@@ -38,12 +39,7 @@ void WorkerConnection::reset_auto_commit() {
 // Databases begin a transaction with every statement, also with one that only reads. Left open on an idle connection, it would
 // hold its locks for hours.
 void WorkerConnection::end_idle_transaction() {
-    if (!con.auto_commit || Is_Not_Open(con)) return;
-    if (has_result(con)) {
-        end_reading(con);
-    } else {
-        Commit(con);
-    }
+    if (con.auto_commit && !Is_Not_Open(con) && !keeps_result()) Commit(con);
 }
 
 // The first worker that had to repair its connection makes the others look at theirs.
@@ -78,7 +74,7 @@ void WorkerConnection::After_Request() {
     end_idle_transaction(); // may be the first to notice that the connection is broken
     if (con.reopened) {
         spread_reconnect();
-    } else if (con.broken && con.opening != 0 && is_broken()) {
+    } else if ((con.broken || Is_Not_Open(con)) && con.opening != 0 && is_broken()) {
         Log_Request_Error(con, "[A] disconnected, trying to repare ..");
         if (!con.auto_commit) CloseTrans();
         if (repair_repeatedly("[A]", is_permanent(con))) spread_reconnect();

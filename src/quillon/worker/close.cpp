@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "console/qln_trace.h"
 #include "foundation/text/image.h"
@@ -79,12 +78,8 @@ private:
     void end_transaction() const {
         roll_back();
         qln_trace::Trace_Sql(con_.log, con_.debug, "Trans Close, auto rollback:" + handle_->comment);
-        std::vector<std::shared_ptr<TTRANSDETAIL>> members;
-        con_.handles.iterate([&](const TOPENHANDLE& open) {
-            if (open.Det != handle_ && open.Det->dbTransId == handle_->id) members.push_back(open.Det);
-        });
-        for (const auto& member : members) {
-            member->Doomed = true;
+        for (const auto& member : Trans_Doom(handle_->id)) {
+            if (member == handle_) continue;
             end_handle(*member);
             trace(" killing trans" + number::image(member->id));
         }

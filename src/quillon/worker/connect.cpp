@@ -17,6 +17,10 @@ namespace utility {
 
 using nrstruct_sql::Is_Not_Open;
 
+namespace {
+constexpr std::string_view transaction_lost = "Transactional connection broken (non-recoverable)";
+} // namespace
+
 WorkerConnection::WorkerConnection(std::shared_ptr<TCONDETAIL> its_record)
     : record(std::move(its_record)), con(*record), seen_generation_(con.database->reconnect_generation) {}
 
@@ -96,6 +100,7 @@ void WorkerConnection::refuse_off(const TMSGQUEUEEL& request) {
 }
 
 void WorkerConnection::EmptyOperation() {
+    if (keeps_result()) return;
     Db_Trace(con, "EmptyOperation BEG");
     begin_request({});
     con.utility_position = U_EMPTYOPERATION(1);
@@ -119,21 +124,27 @@ bool WorkerConnection::repair_closed(std::string_view text) {
     return is_open;
 }
 
+const TTRANSDETAIL* WorkerConnection::transaction() const {
+    const TOPENHANDLE* const handle = con.handles.find(con.connect_id);
+    return handle && handle->Det->kind == THANDLEKIND::TRANSACTION ? handle->Det.get() : nullptr;
+}
+
+bool WorkerConnection::is_new() const { return con.opening == 0 || con.state == TCONNECTSTATE::INIT; }
+
 Readiness WorkerConnection::make_ready() {
-    if (!Is_Not_Open(con)) return Readiness::ready;
-    if (con.opening == 0 || con.state == TCONNECTSTATE::INIT) {
-        return Connect_With_Retries(Attempts::once, con.comment) ? Readiness::ready : Readiness::not_opened;
-    }
-    if (!con.auto_commit) {
-        trace("Transactional connection broken (non-recoverable)");
+    if (!con.auto_commit && (Is_Not_Open(con) || !transaction())) {
+        trace(transaction_lost);
         return Readiness::lost;
     }
-    return repair_closed("Non-transactional connection broken, trying to repair") ? Readiness::ready : Readiness::not_opened;
+    if (!Is_Not_Open(con)) return Readiness::ready;
+    const bool is_open = is_new() ? Connect_With_Retries(Attempts::once, con.comment)
+                                  : repair_closed("Non-transactional connection broken, trying to repair");
+    return is_open ? Readiness::ready : Readiness::not_opened;
 }
 
 bool WorkerConnection::is_ready_for(TOPENHANDLE& handle) {
     if (!con.auto_commit && handle.opening != con.opening) {
-        trace("Transactional connection broken (non-recoverable)");
+        trace(transaction_lost);
         return false;
     }
     if (make_ready() != Readiness::ready) return false;
@@ -142,7 +153,8 @@ bool WorkerConnection::is_ready_for(TOPENHANDLE& handle) {
 }
 
 bool WorkerConnection::is_ready_for_transaction() {
-    if (!Is_Not_Open(con) || con.opening == 0 || con.state == TCONNECTSTATE::INIT) return make_ready() == Readiness::ready;
+    if (!Is_Not_Open(con)) return true;
+    if (is_new()) return Connect_With_Retries(Attempts::once, con.comment);
     ReopenTrans = true;
     const bool is_open = repair_closed("Connection broken, trying to repair");
     ReopenTrans = false;

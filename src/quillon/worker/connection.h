@@ -22,7 +22,7 @@ namespace utility {
 enum class Readiness : std::uint8_t {
     ready,
     not_opened, // the thread's last SQL error says why
-    lost,       // it served a database transaction and is closed, so what that did is gone
+    lost,       // it is there for a database transaction, and that has ended or is gone with its session
 };
 
 // How often the opening of a connection is tried.
@@ -51,12 +51,13 @@ public:
 
     // --- for requests
 
-    // Opens a connection that was never open, and repairs one that has been closed.
+    // Opens a connection that was never open, and repairs one that has been closed. Not that of a database transaction: its
+    // beginning is what opens that.
     Readiness make_ready();
     // The same for a request on a handle. False when the connection stays closed, and when it is no longer the one in which the
     // handle's database transaction has worked.
     bool is_ready_for(TOPENHANDLE& handle);
-    // The same for the beginning of a database transaction, when there is nothing yet that could be lost.
+    // The same for the beginning of a database transaction, which has nothing to lose yet.
     bool is_ready_for_transaction();
 
     // The session works for this client from now on. Before the first statement of every request; the id is for traces.
@@ -89,7 +90,7 @@ public:
     // to be executed.
     void Recheck_Connection(bool is_idle);
 
-    // The sign of life that keeps an idle connection open.
+    // The sign of life that keeps an idle connection open, unless it would cost somebody a result.
     void EmptyOperation();
 
     // After every request: repairs a connection that proved broken, ends a transaction that nobody has begun on purpose, and
@@ -109,6 +110,8 @@ protected:
 
 private:
     // connect.cpp
+    const TTRANSDETAIL* transaction() const; // that is open on the connection; null when there is none
+    bool is_new() const;
     bool may_connect() const;
     bool open(std::string_view text, bool no_report);
     bool connect_patiently(std::string_view text);
@@ -124,6 +127,7 @@ private:
 
     // after_request.cpp
     void reset_auto_commit();
+    bool keeps_result() const; // that a commit would close, and that somebody may still read
     void end_idle_transaction();
     void spread_reconnect();
     void become_available(std::string_view label, TCONNECTSTATE after_live);

@@ -1,5 +1,3 @@
-#include <optional>
-
 #include "console/textlog.h"
 #include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
@@ -28,9 +26,12 @@ bool WorkerConnection::repair(const Statement& failed) {
         if (!Quiet) Log_Request_Error(con, text, file);
     };
     if (!Quiet) Handle_Stmt_Error(con, failed, caller());
-    con.broken = true;
-    if (Reopened) return false;
+    if (Reopened) {
+        con.broken = true; // it is looked at after the request
+        return false;
+    }
     if (!con.auto_commit && !ReopenTrans) {
+        con.broken = true;
         Log_Request_Error(con, "Broken transaction connection detected, not reopening ..");
         if (!con.is_independent()) report_closing("ErrHandler");
         return false;
@@ -80,14 +81,10 @@ bool WorkerConnection::repair_repeatedly(std::string_view label, bool without_en
 }
 
 void WorkerConnection::CloseTrans() {
-    std::optional<std::int32_t> transaction;
-    con.handles.iterate([&](const TOPENHANDLE& handle) {
-        handle.Det->Doomed = true;
-        if (handle.Det->kind == THANDLEKIND::TRANSACTION) transaction = handle.Det->id;
-    });
-    if (!transaction) return;
+    const TTRANSDETAIL* const open = transaction();
+    if (!open) return;
     report_closing("CloseTrans");
-    Close_Transaction(*this, *transaction, true);
+    Close_Transaction(*this, open->id, true);
 }
 
 // A look at the connection begins a transaction in many databases.

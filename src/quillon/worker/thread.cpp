@@ -26,7 +26,7 @@ public:
 
     void run(FirstConnect first_connect) {
         con_.idle_since = rt_util::Now();
-        Db_Trace(con_, "beginning");
+        if (con_.debug) Log_Request_Error(con_, "beginning");
         const std::string text = "<Preinit" + number::image(con_.number) + ">";
         if (first_connect == FirstConnect::by_first_request || worker_.Connect_With_Retries(Attempts::several, text)) {
             if (first_connect == FirstConnect::at_once) set_available();
@@ -68,34 +68,32 @@ private:
                 return true;
             }
         }
-        if (con_.handles.count() != 0) return true;
-        if (ends_for_idleness(parameters)) return false;
-        return_to_pool();
-        return true;
+        return con_.handles.count() != 0 || stays_unused(parameters);
     }
 
-    bool ends_for_idleness(const TDB_PARAMS& parameters) {
-        if (is_permanent(con_) || parameters.CLOSE < 0) return false;
-        if (rt_util::Seconds_Since(con_.idle_since) < parameters.CLOSE) return false;
+    // Nobody has a handle on the connection: it ends after its time. Until then, one that has served a database transaction is
+    // there for all again.
+    bool stays_unused(const TDB_PARAMS& parameters) {
+        const bool is_due =
+            !is_permanent(con_) && parameters.CLOSE >= 0 && rt_util::Seconds_Since(con_.idle_since) >= parameters.CLOSE;
+        if (!con_.auto_commit) { // a look at the connection may have begun something
+            Rollback(con_);
+            worker_.set_context(TCONTEXTKIND::ROLLBACK, con_.connect_id, {});
+        }
         const synchro::Guard guard(con_.database->lock);
-        if (con_.state == TCONNECTSTATE::LIVE || con_.state == TCONNECTSTATE::INIT) {
-            con_.state = TCONNECTSTATE::NORMAL; // its request is still on the way
+        if (con_.MsgQueue.Length() > 0) return true;
+        if (con_.state == TCONNECTSTATE::LIVE || con_.state == TCONNECTSTATE::INIT) { // its request is still on the way
+            if (is_due) con_.state = TCONNECTSTATE::NORMAL;
+        } else if (is_due) {
+            Connect_Ending(con_);
             return false;
-        }
-        Connect_Ending(con_);
-        return true;
-    }
-
-    // A connection that has served a database transaction is there for all again.
-    void return_to_pool() {
-        if (con_.connect_id < 0 || con_.state == TCONNECTSTATE::LIVE) return;
-        Rollback(con_);
-        {
-            const synchro::Guard guard(con_.database->lock);
-            if (con_.state == TCONNECTSTATE::LIVE) return;
+        } else if (con_.connect_id >= 0) {
             Change_Connect_Id(con_, Unique_Pool_Key(*con_.database, con_.number));
+            con_.state = TCONNECTSTATE::AVAIL;
+            Db_Trace(con_,
+                     "Thread no." + number::image(con_.number) + ", reinserted as" + number::image(con_.connect_id.load()));
         }
-        Db_Trace(con_, "Thread no." + number::image(con_.number) + ", reinserted as" + number::image(con_.connect_id.load()));
+        return true;
     }
 
     void set_available() {
@@ -109,6 +107,7 @@ private:
         });
         End_Worker(con_);
         Publish_Connection_Count(*con_.database);
+        commit_pending_changes(con_); // they have been reported as done
         Rollback(con_);
         CloseDatabase(con_, false);
         if (con_.debug) cono::Put_Line(std::string(con_.name) + "ended", cono::Line_Kind::D);

@@ -1,8 +1,9 @@
 // The way from this process to a kernel, up to the point where messages can be exchanged.
 //
-//     kernel client -> kernel   service and header of the transport (see stream_header.h)
-//     kernel client -> kernel   protocol version:u32
-//     kernel -> kernel client   protocol version:u32                both must be equal
+//     client -> kernel   service:16 bytes        over TCP/IP, before anything is scrambled
+//     both               the stream's header     see stream_header.h
+//     client -> kernel   protocol version:u32
+//     kernel -> client   protocol version:u32    both must be equal
 #pragma once
 
 #include <cstdint>

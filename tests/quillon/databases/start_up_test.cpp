@@ -74,6 +74,7 @@ TEST_F(StartUp, TheConnectAnswerAsksForTheDefinitions) {
 }
 
 TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
+    published = 0;
     send_connection_count = [](TDBDETAIL&) { ++published; };
     const auto first = define(501, "PRE=2;NTC=1;LS=1"), off = define(502, "PRE=1;off");
     EXPECT_TRUE(first->connects.Is_Empty());
@@ -96,6 +97,9 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
     EXPECT_EQ(define(501, "PRE=3"), first);
     EXPECT_EQ(first->connects.Count(), 2U);
     EXPECT_FALSE(first->log.Enabled());
+    EXPECT_FALSE(Has_Exec_Limit());
+    off->execution_limit.seconds = 5;
+    EXPECT_TRUE(Has_Exec_Limit());
     EXPECT_EQ(published, 3);
     for (const std::uint32_t id : {501U, 502U, 503U}) {
         const auto database = Lookup_Locked(id);
@@ -107,7 +111,8 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
 }
 
 TEST_F(StartUp, LeavingTheHotPlaceAbortsWhatIsOpen) {
-    static std::atomic<int> closed = 0;
+    static std::atomic<int> closed;
+    closed = 0;
     Set_Executor<m::CCHANGERDSTATUS, [](Worker&, const m::CCHANGERDSTATUS&, TMSGQUEUEEL&) { ++closed; }>();
     const auto database = define(501, "");
     auto worker = CreateNewTDB_Task({.database = database, .connect_id = 40}, FirstConnect::by_first_request).worker;

@@ -174,7 +174,8 @@ TEST_F(Requests, ToRefreshATableAreAnsweredWhenItsBrowsersAreDone) {
     EXPECT_EQ(answer->header.priority, 12U);
 
     answer_to(request<m::o::CGETDBP>([](auto& open) { open.TableId = table; }));
-    static std::atomic<int> refreshed = 0;
+    static std::atomic<int> refreshed;
+    refreshed = 0;
     Set_Executor<CREFRESHTAB, [](Worker&, const CREFRESHTAB&, TMSGQUEUEEL&) { ++refreshed; }>();
     refresh(9);
     EXPECT_EQ(result_of(9), TRESULTCODE::OK);

@@ -162,13 +162,25 @@ TEST(Catalogue, ListsTheTablesColumnsWithTheKindsThatSuitThem) {
     }
 }
 
+TEST(Catalogue, TheNameOfTheSchemaIsNoPattern) {
+    const ScriptedDriver driver;
+    WorkerAtWork worker;
+    std::string other = row("A", "12");
+    other.replace(other.find("|s|"), 3, "|x|");
+    driver.add(answer + row("A", "4") + other);
+    const auto structure = {structure_column("A")};
+    const auto catalogue = GetColumnDescript(worker.connection, "S", "T", structure, false, worker.caller);
+    ASSERT_TRUE(catalogue);
+    EXPECT_EQ(catalogue->descriptions[0].sql_type, SQL_INTEGER);
+}
+
 // Each call fails once: without a repair there are no lists, with one the reading begins again.
 TEST(Catalogue, IsReadWholeOrNotAtAll) {
     const std::string rows = row("A", "4") + row("B", "4");
     const std::pair<std::string, std::string> cases[] = {
         {"SQLAllocHandle", "SqlAllocStmt"},
         {"SQLColumnsW", "SQLColumns"},
-        {"SQLBindCol", "SQLBindCol #3"},
+        {"SQLBindCol", "SQLBindCol #2"},
         {"SQLFetch SUCCESS\nanswer SQLFetch", "SQLFetch"},
     };
     for (const auto& [function, step] : cases) {

@@ -2,51 +2,21 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <memory>
 
 #include "console/qln_trace.h"
 #include "process/debuginfo.h"
 #include "process/threadvalue.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/nrstruct_sql/procedure_call.h"
-#include "quillon/nrstruct_sql/script_fetch.h"
-#include "tests/quillon/nrstruct_sql/sql_layer.h"
-#include "values/global/record.h"
+#include "tests/odbc/script.h"
 
 using namespace nrstruct_sql;
 using global::TUNIVAL;
-using global::TUNIVALKIND;
+using enum global::TUNIVALKIND;
 using Lines = std::vector<std::string>;
 
 namespace {
 
-TUNIVAL record_of(const std::vector<std::int32_t>& row, std::int32_t rows = 1) {
-    TUNIVAL record(TUNIVALKIND::REC);
-    Rec_Set_Size(record, rows, static_cast<std::int32_t>(row.size()));
-    std::int32_t place = 0;
-    for (global::TUNIVALELEM& element : record.record().elements.own_elements()) {
-        element = {TUNIVALKIND::INT, row[static_cast<std::size_t>(place++) % row.size()]};
-        element.status = global::TSTATUSBIT::VALID;
-    }
-    return record;
-}
-
-class Script : public WorkerAtWork {
-public:
-    bool prepare(bool has_parameters) {
-        static constexpr TUNIVALKIND columns[] = {TUNIVALKIND::INT, TUNIVALKIND::TXT};
-        statement =
-            PrepareSqlStmt({.text = "SELECT x", .columns = columns, .has_parameters = has_parameters}, connection, caller)
-                .statement;
-        return statement != nullptr;
-    }
-    bool bind(const std::vector<std::int32_t>& values) {
-        return BindSqlStmt(statement.get(), record_of(values), connection, caller);
-    }
-    FetchedRows fetch(std::int32_t rows) { return FetchSqlStmt(connection, statement, rows, 10'000, "fetching", caller); }
-
-    std::unique_ptr<TSCRIPTSTMT> statement;
-};
+bool prepare(Script& script, bool has_parameters) { return script.prepare("SELECT x", {INT, TXT}, has_parameters); }
 
 // Each operation, and what must have gone well before it.
 struct Action {
@@ -55,13 +25,14 @@ struct Action {
     bool (*run)(Script& script);
     const char* description = "the request";
 };
-const Action preparing{"prepare", [](Script&) {}, [](Script& script) { return script.prepare(false); }};
-const Action binding{"bind", [](Script& script) { script.prepare(true); }, [](Script& script) { return script.bind({1}); }};
-const Action fetching{"fetch", [](Script& script) { script.prepare(false); },
+const Action preparing{"prepare", [](Script&) {}, [](Script& script) { return prepare(script, false); }};
+const Action binding{"bind", [](Script& script) { prepare(script, true); },
+                     [](Script& script) { return script.bind({value(INT, 1)}); }};
+const Action fetching{"fetch", [](Script& script) { prepare(script, false); },
                       [](Script& script) { return script.fetch(5).success; }, "fetching"};
 const Action calling{"call", [](Script&) {},
                      [](Script& script) {
-                         TUNIVAL values = record_of({1}, 2);
+                         TUNIVAL values = record_of({{value(INT, 1)}, {value(INT, 1)}});
                          return ExecProc("p(in ?)", values, script.connection, script.caller);
                      }};
 
@@ -139,24 +110,24 @@ TEST(Scripts, BeginAgainAfterARepair) {
 TEST(Scripts, BindAgainOnlyWhatHasChanged) {
     const ScriptedDriver driver;
     Script script;
-    ASSERT_TRUE(script.prepare(true));
+    ASSERT_TRUE(prepare(script, true));
     const auto calls_for = [&](const TUNIVAL& values) {
         EXPECT_TRUE(BindSqlStmt(script.statement.get(), values, script.connection, script.caller));
         return driver.calls({"SQLBindParameter"}).size();
     };
-    TUNIVAL values = record_of({1, 2});
+    TUNIVAL values = record_of({{value(INT, 1), value(INT, 2)}});
     EXPECT_EQ(calls_for(values), 2u);
     EXPECT_EQ(calls_for(values), 0u);
-    TUNIVAL text(TUNIVALKIND::TXT, "short");
-    Rec_Set_Element(values, text, 1, 2); // NULL, whatever its kind
-    EXPECT_EQ(calls_for(values), 0u);
-    text.status = global::TSTATUSBIT::VALID;
-    Rec_Set_Element(values, text, 1, 2);
-    EXPECT_EQ(calls_for(values), 1u);
-    text.text() = std::string(5000, 'x'); // its buffer has moved
-    Rec_Set_Element(values, text, 1, 2);
-    EXPECT_EQ(calls_for(values), 1u);
-    EXPECT_EQ(calls_for(values), 0u);
+    const auto calls_with = [&](const TUNIVAL& second) {
+        Rec_Set_Element(values, second, 1, 2);
+        return calls_for(values);
+    };
+    EXPECT_EQ(calls_with(null(TXT)), 0u); // whatever its kind
+    EXPECT_EQ(calls_with(value("short")), 1u);
+    EXPECT_EQ(calls_with(value(std::string(5000, 'x'))), 1u); // its buffer has moved
+    EXPECT_EQ(calls_with(value("short")), 0u);
+    EXPECT_EQ(calls_with(TUNIVAL(TXT, std::string(9000, 'x'))), 0u); // a NULL moves nothing: the driver may still write there
+    EXPECT_EQ(calls_with(value("short")), 0u);
 }
 
 TEST(Scripts, AreRefusedWithWordsOfTheirOwn) {
@@ -174,20 +145,18 @@ TEST(Scripts, AreRefusedWithWordsOfTheirOwn) {
     };
     EXPECT_EQ(refused(script.fetch(1).success),
               "Either SQL_PREPARE was unsuccessful or a call to SQL_BINDIN is required. FetchSqlStmt is aborting");
-    EXPECT_EQ(refused(script.bind({1})), "SQL_PREPARE was unsuccessful. BindSqlStmt is aborting");
-    TUNIVAL number(TUNIVALKIND::INT);
+    EXPECT_EQ(refused(script.bind({value(INT, 1)})), "SQL_PREPARE was unsuccessful. BindSqlStmt is aborting");
+    TUNIVAL number(INT);
     EXPECT_EQ(refused(ExecProc("p(?)", number, script.connection, script.caller)), "[ExecProc] the parameters are no record");
     EXPECT_EQ(driver.calls(), Lines{});
 
-    ASSERT_TRUE(script.prepare(true));
-    ASSERT_TRUE(script.bind({1, 2}));
-    EXPECT_EQ(refused(script.bind({1, 2, 3})),
+    ASSERT_TRUE(prepare(script, true));
+    ASSERT_TRUE(script.bind({value(INT, 1), value(INT, 2)}));
+    const Row three(3, value(INT, 1));
+    EXPECT_EQ(refused(script.bind(three)),
               "[BindSqlStmt] number of parameters must equal in SQL_BINDIN for the same statements (previously 2 now 3)");
-    EXPECT_TRUE(script.bind({1, 2, 3}));
-    TUNIVAL values = record_of({1, 2});
-    TUNIVAL text(TUNIVALKIND::TXT, "\xFF");
-    text.status = global::TSTATUSBIT::VALID;
-    Rec_Set_Element(values, text, 1, 2);
+    EXPECT_TRUE(script.bind(three));
+    TUNIVAL values = record_of({{value(INT, 1), value("\xFF")}});
     EXPECT_TRUE(
         refused(ExecProc("p(?, ?)", values, script.connection, script.caller)).starts_with("[ExecProc] row 1, parameter 2: "));
 
@@ -195,7 +164,7 @@ TEST(Scripts, AreRefusedWithWordsOfTheirOwn) {
     EXPECT_TRUE(script.open());
     driver.calls();
     refused(script.fetch(1).success); // its connection is gone
-    refused(script.bind({1, 2}));
+    refused(script.bind({value(INT, 1), value(INT, 2)}));
     EXPECT_EQ(driver.calls(), Lines{});
 }
 
@@ -205,13 +174,13 @@ TEST(Scripts, CommitWithoutLosingTheirResult) {
         const ScriptedDriver driver("cursor " + std::to_string(cursor) + "\n");
         Script script;
         driver.add("answer SQLExecute SUCCESS\nrow 1|x\n");
-        ASSERT_TRUE(script.prepare(false));
+        ASSERT_TRUE(prepare(script, false));
         EXPECT_EQ(driver.calls({"SQLEndTran"}), cursor == SQL_CB_CLOSE ? Lines{} : Lines{"SQLEndTran COMMIT"});
         EXPECT_EQ(script.connection.commit_pending, cursor == SQL_CB_CLOSE);
         EXPECT_EQ(Rec_Rows(script.fetch(5).rows), 1);
         driver.add("answer SQLExecute ERROR\n");
         const WrittenLines lines;
-        EXPECT_FALSE(script.prepare(false));
+        EXPECT_FALSE(prepare(script, false));
         EXPECT_EQ(driver.calls({"SQLEndTran"}),
                   cursor == SQL_CB_CLOSE ? (Lines{"SQLEndTran COMMIT", "SQLEndTran ROLLBACK"}) : Lines{"SQLEndTran ROLLBACK"});
     }
@@ -236,7 +205,7 @@ TEST(Scripts, ReadNothingBehindAGap) {
     const ScriptedDriver driver;
     Script script;
     driver.add("answer SQLExecute SUCCESS\nrow 1|x\nlost\nrow 3|x\n");
-    ASSERT_TRUE(script.prepare(false));
+    ASSERT_TRUE(prepare(script, false));
     EXPECT_FALSE(script.fetch(1).success);
     EXPECT_FALSE(script.fetch(1).success);
     EXPECT_EQ(driver.calls({"SQLFetchScroll"}).size(), 1u);
@@ -246,7 +215,7 @@ TEST(Scripts, ReadOraclesRowsByItsOldCalls) {
     const ScriptedDriver driver("name Oracle\n");
     Script script;
     driver.add("answer SQLExecute SUCCESS\nrow -7|x\nrow 8|y\n");
-    ASSERT_TRUE(script.prepare(false));
+    ASSERT_TRUE(prepare(script, false));
     const FetchedRows fetched = script.fetch(2);
     EXPECT_EQ(global::Rec_Get_Element(fetched.rows, 1, 1).integer(), -7);
     EXPECT_EQ(global::Rec_Get_Element(fetched.rows, 2, 1).integer(), 8);
@@ -265,9 +234,9 @@ TEST(Scripts, TraceTheirTextsAndTheirData) {
     EXPECT_TRUE(calling.run(script));
     EXPECT_EQ(WrittenLines::take(), (Lines{"P ExecProc: p(in ?)", "P ExecProc in  1;", "P ExecProc no out data",
                                            "P ExecProc in  1;", "P ExecProc no out data", "P ExecProc end"}));
-    ASSERT_TRUE(script.prepare(true));
+    ASSERT_TRUE(prepare(script, true));
     driver.add("answer SQLExecute SUCCESS\nrow 5|x\n");
-    ASSERT_TRUE(script.bind({1}));
+    ASSERT_TRUE(script.bind({value(INT, 1)}));
     script.fetch(5);
     EXPECT_EQ(WrittenLines::take(),
               (Lines{"P PrepareSqlStmt BINDOUT: SELECT x", "P PrepareSqlStmt end", "P BindSqlStmt condition data: 1;",

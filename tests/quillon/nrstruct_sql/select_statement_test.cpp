@@ -4,8 +4,7 @@
 
 #include "quillon/nrstruct_sql/select_text.h"
 #include "quillon/nrstruct_sql/sql_3x.h"
-#include "tests/odbc/test_database.h"
-#include "tests/quillon/nrstruct_sql/sql_layer.h"
+#include "tests/odbc/script.h"
 #include "tests/quillon/nrstruct_sql/structure_column.h"
 
 using namespace nrstruct_sql;
@@ -21,11 +20,7 @@ const Structure structure{structure_column("A"), structure_column("B"), structur
 const Descriptions descriptions{
     {.sql_type = SQL_INTEGER, .size = 4, .found = true}, {}, {.sql_type = SQL_VARCHAR, .size = 10, .found = true}};
 
-global::TUNIVAL integer(std::int32_t number) {
-    global::TUNIVAL value(global::TUNIVALKIND::INT, number);
-    value.status = global::TSTATUSBIT::VALID;
-    return value;
-}
+global::TUNIVAL integer(std::int32_t number) { return value(global::TUNIVALKIND::INT, number); }
 
 // A browser on the scripted driver, which keeps its last statement.
 class Browser : public WorkerAtWork {
@@ -177,9 +172,7 @@ TEST(PrepareSelect, ReadsNewValuesWhereverTheyLie) {
     browser.request.bind = true;
     browser.request.condition = "C = #PAR#";
     for (const std::string& text : {std::string("x"), std::string(9000, 'y'), std::string("z")}) {
-        global::TUNIVAL value(global::TUNIVALKIND::TXT, text);
-        value.status = global::TSTATUSBIT::VALID;
-        browser.parameters = {value};
+        browser.parameters = {value(text)};
         ASSERT_TRUE(browser.prepare());
         EXPECT_EQ(driver.calls({"SQLExecute"}), (Lines{"SQLExecute " + text, "SQLExecute " + text}));
     }

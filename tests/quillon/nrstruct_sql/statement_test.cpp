@@ -24,7 +24,7 @@ TEST(Statement, OnlyItsOwnerFreesItAndOnlyOnce) {
         driver.calls();
         second.free();
         second.free();
-        EXPECT_EQ(driver.calls(), Lines{"SQLFreeHandle STMT"});
+        EXPECT_EQ(driver.calls({"SQLFreeHandle"}), Lines{"SQLFreeHandle STMT"});
         EXPECT_EQ(worker.connection.statements, std::vector<Statement*>{&moved});
     }
     EXPECT_FALSE(moved); // its connection is gone

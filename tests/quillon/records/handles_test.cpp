@@ -83,7 +83,6 @@ TEST(Handles, LeaveTheirHistoryInTheActionMonitor) {
     const auto worker = plant.worker(-1);
     Monitor_Trans_Start(60);
     const auto handle = handle_on(worker, 7);
-    Trans_Find1(7);
     Trans_Insert_New(handle);
     Trans_Find2(7);
     const std::string open = directory / "open";
@@ -155,11 +154,13 @@ TEST(Connections, HaveTheSettingsOfTheirDatabaseOrTheirOwn) {
 TEST(Requests, WaitForTheirWorker) {
     Plant plant;
     const auto worker = plant.worker(-1);
+    worker->state = TCONNECTSTATE::AVAIL;
     for (int i = 0; i < 3; ++i) {
         auto request = fetch();
         EXPECT_EQ(request->kind, TREQUESTKIND::SQL_FETCH);
         EXPECT_TRUE(Queue_Request(*worker, request));
     }
+    EXPECT_EQ(worker->state, TCONNECTSTATE::NORMAL); // nobody else gets the connection now
     EXPECT_EQ(worker->queue_peak.exchange(0), 3);
     EXPECT_EQ(worker->MsgQueue.Close().size(), 3U);
     auto late = fetch();

@@ -140,6 +140,21 @@ TEST_F(Scripts, LoseTheirStatementWithTheConnection) {
     EXPECT_EQ(driver.calls({"SQLPrepareW"}), Lines{});
 }
 
+// Some databases close a result when something is committed.
+TEST_F(Scripts, KeepTheirResultUntilTheyHaveReadIt) {
+    const ScriptedDriver driver("cursor 1\n");
+    Worker worker(plant.worker(-1));
+    EXPECT_EQ(answered(worker, connect_request()), "OK");
+    driver.calls();
+    driver.add("answer SQLExecute SUCCESS\nrow 1\nrow 2\n");
+    EXPECT_EQ(answered(worker, prepare("UPDATE t RETURNING x", {INT}, false)), "OK");
+    EXPECT_EQ(answered(worker, fetch(1)), "OK [INT 1]");
+    EXPECT_EQ(answered(worker, fetch(1)), "OK [INT 2]");
+    EXPECT_EQ(driver.calls({"SQLEndTran", "SQLExecute"}), (Lines{"SQLEndTran COMMIT", "SQLExecute"}));
+    serve(worker, end_of(handle));
+    EXPECT_EQ(driver.calls({"SQLEndTran"}).front(), "SQLEndTran COMMIT");
+}
+
 TEST_F(Scripts, LeaveNoHandleOfASelectBehind) {
     const ScriptedDriver driver;
     Worker worker(plant.worker(-1));

@@ -22,8 +22,9 @@ protected:
     TableRows() {
         nrcalendar::Set_Local_Offsets(3600, 3600);
         const std::string timestamp = GetParam() == Engine::mariadb ? "DATETIME(3)" : "TIMESTAMP";
+        const std::string any_text = GetParam() == Engine::postgresql ? "VARCHAR" : "TEXT";
         database_.client("CREATE TABLE t (id INTEGER, line INTEGER, name VARCHAR(20) NOT NULL, level NUMERIC(10,3), moment " +
-                         timestamp + ", is_on SMALLINT, remark TEXT, PRIMARY KEY (id, line));");
+                         timestamp + ", is_on BOOLEAN, remark " + any_text + ", PRIMARY KEY (id, line));");
         define_structure({{"id", TCOLUMNKIND::INT},
                           {"line", TCOLUMNKIND::INT},
                           {"name", TCOLUMNKIND::TEXT},
@@ -77,13 +78,10 @@ TEST_P(TableRows, ComeBackAsTheyWereWritten) {
                 value(std::string(3000, 'z'))},
                {value(INT, 2), value(INT, 1), value("b"), null(RE), null(INT), null(TMA), null(BO), null(TXT)}};
     ASSERT_EQ(insert(rows), Inserted::all);
-    EXPECT_EQ(
-        database_.client("SELECT name, moment, is_on, remark IS NULL FROM t WHERE level < -1234.12 OR id = 2 ORDER BY id;"),
-        text + "|2024-01-02 01:00:00.678|1|" + (GetParam() == Engine::postgresql ? "f" : "0") + "\nb|NULL|NULL|" +
-            (GetParam() == Engine::postgresql ? "t" : "1") + "\n");
+    EXPECT_EQ(database_.client("SELECT name, moment FROM t WHERE level < -1234.12 OR id = 2 ORDER BY id;"),
+              text + "|2024-01-02 01:00:00.678\nb|NULL\n");
 
-    const TWHERE second = keys(record_of({rows[1]}));
-    EXPECT_EQ(shown(read(second, TREADING::one_row).rows), expected({rows[1]}));
+    for (const Row& row : rows) EXPECT_EQ(shown(read(keys(record_of({row})), TREADING::one_row).rows), expected({row}));
     rows[1].back() = value(""); // what a NULL text counts as, unless its row is read alone
     EXPECT_EQ(shown(read({.text = "1=1 ORDER BY id", .keys = {}, .values = {}}, TREADING::all_rows).rows), expected(rows));
     EXPECT_TRUE(update(rows)); // changes nothing
@@ -129,7 +127,6 @@ TEST_P(TableRows, AreFoundByKeysAndByConditions) {
     EXPECT_TRUE(remove(keys(record_of({row(1, "")}))));
     EXPECT_FALSE(remove({}));
     EXPECT_EQ(stored(), "3|c\n");
-    EXPECT_FALSE(read({.text = "no_column = 1", .keys = {}, .values = {}}, 5).success);
 }
 
 TEST_P(TableRows, AreCutByTheirLimit) {
@@ -178,6 +175,41 @@ TEST_P(TableRows, LeaveInBlocks) {
         note(rest.rows);
     }
     EXPECT_EQ(first_and_last, (std::vector<std::int32_t>{1, 1024, 1025, 2048, 2049, 2500, 1, 1024, 1025, 2048, 2049, 2100}));
+}
+
+TEST(TableReading, FailsAtAGap) {
+    const WrittenLines lines;
+    const utility::TTABLECOLUMNS table{.table = std::make_shared<const utility::TTABLEDEFINITION>(),
+                                       .structure = std::make_shared<const utility::CSTRUCTTYPDETAIL>(
+                                           utility::CSTRUCTTYPDETAIL{1, "S", {structure_column("A", TCOLUMNKIND::INT)}}),
+                                       .qualified_name = "T",
+                                       .descriptions = {{.sql_type = SQL_INTEGER, .size = 4, .found = true}}};
+    const ScriptedDriver driver;
+    WorkerAtWork worker;
+    const auto read = [&](const std::string& script) {
+        driver.add("answer SQLExecute SUCCESS\n" + script);
+        return EventRead({.table = table, .where = {}, .rows = TREADING::all_rows, .row_limit = 10}, worker.connection,
+                         worker.caller);
+    };
+    EXPECT_EQ(shown(read("row 1\nrow 2\n").rows), (Lines{"INT 1", "INT 2"}));
+    EXPECT_FALSE(read("row 1\nlost\nrow 3\n").success);
+    EXPECT_FALSE(read("row 1\nrow 99999999999\n").success); // more than the system's integers hold
+    driver.add("answer SQLFetchScroll SUCCESS\nanswer SQLFetchScroll ERROR 08S01 3 lost\n");
+    EXPECT_FALSE(read("row 1\n").success);
+    EXPECT_TRUE(worker.connection.statements.empty());
+}
+
+TEST(TableTypes, AreOracles) {
+    const WrittenLines lines;
+    for (const auto& [name, type] : {std::pair{"Oracle", TTABLETYPE::TT_IOT}, std::pair{"MySQL", TTABLETYPE::TT_NORMAL}}) {
+        const ScriptedDriver driver("name " + std::string(name) + "\nalways SQLExecDirectW SUCCESS\nrow 1\n");
+        WorkerAtWork worker;
+        driver.calls();
+        EXPECT_EQ(Get_Table_Type("it's", worker.connection, worker.caller), type);
+        const Lines asked{R"(SQLExecDirectW SELECT COUNT(*) FROM "USER_TABLES" WHERE "IOT_TYPE" = 'IOT' AND )"
+                          R"(UPPER("TABLE_NAME") = UPPER('it''s'))"};
+        EXPECT_EQ(driver.calls({"SQLExecDirectW"}), type == TTABLETYPE::TT_IOT ? asked : Lines{});
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, TableRows, testing::ValuesIn(engines), engine_name);

@@ -141,6 +141,7 @@ TEST_F(Connections, OfADatabaseTransactionLoseItWhenTheyBreak) {
     EXPECT_EQ(Trans_Find2(41), nullptr);
     EXPECT_EQ(worker.con.handles.count(), 0);
     EXPECT_TRUE(wrote("[A] reconnected"));
+    EXPECT_EQ(worker.make_ready(), Readiness::lost); // nothing could commit what a new handle does
 
     // A statement that is interrupted is not repeated on another session, whatever handle asks.
     open_handle(worker, 42);

@@ -111,7 +111,7 @@ TEST_F(SessionContexts, AreSeenByTheDatabase) {
     const TestDatabase database(Engine::postgresql);
     define("", database.data_source());
     Worker worker(plant.worker(40));
-    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    EXPECT_TRUE(worker.is_ready_for_transaction());
     EXPECT_TRUE(nrstruct_sql::Exec_Direct_Once(worker.con, "CREATE TABLE made_before (a INT)"));
     declare(ann, {{"PLACE", "\u017Dilina, it's"}, {"SHIFT", "2"}});
     worker.set_context(TCONTEXTKIND::SQL_EXEC_DIRECT, 7, ann);

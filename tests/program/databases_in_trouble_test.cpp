@@ -1,0 +1,124 @@
+// Databases that are silent, full or gone: who needs them waits or is told so, and everybody else is served.
+#include <chrono>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "tests/program/database_run.h"
+#include "tests/program/silent_server.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+struct DatabasesInTrouble : DatabaseRun {
+    DatabasesInTrouble() : DatabaseRun(Engine::postgresql) {
+        run("database OTHER " + other.data_source());
+        expect({{"connect o OTHER", "OK"}, {"execute o CREATE TABLE items (id INTEGER PRIMARY KEY)", "OK, 0 rows"}});
+    }
+
+    // Does not wait for the answer, whose number it returns.
+    std::int32_t ask_for_transaction() {
+        m::db::CSTARTDBTRANSACTION request;
+        request.DatabaseId = static_cast<std::uint32_t>(words.number("PLANT"));
+        request.TransactId = stand_in::next_request();
+        kernel.send(request);
+        return request.TransactId;
+    }
+    std::string answer(std::int32_t number) { return stand_in::outcome_of(*wait_for_answer(kernel, number).message); }
+    void expect_no_answer(const std::vector<std::int32_t>& numbers) {
+        const auto one_of_them = [&](const m::CTRANSSTATUS& message) {
+            return std::ranges::count(numbers, message.status.TID) != 0;
+        };
+        EXPECT_EQ(kernel.next<m::CTRANSSTATUS>(0ms, one_of_them), nullptr);
+    }
+
+    // As a restart of the server does it to the program.
+    void end_sessions() const {
+        database.client("SELECT pg_terminate_backend(pid) FROM pg_stat_activity "
+                        "WHERE datname = current_database() AND pid <> pg_backend_pid();");
+    }
+
+    const TestDatabase other{Engine::sqlite};
+};
+
+} // namespace
+
+TEST_F(DatabasesInTrouble, ASilentOneStopsNobodyElse) {
+    std::vector<std::int32_t> waiting;
+    {
+        const SilentServer silent;
+        for (int client = 0; client < 10; ++client) waiting.push_back(ask_for_transaction());
+        run("structure ITEM id:INT");
+        run("table ITEMS OTHER ITEM items");
+        expect({{"insert ITEMS (1)", "OK"},
+                {"begin t OTHER", "OK"},
+                {"read ITEMS@t", "OK\n1"},
+                {"commit t", "OK"},
+                {"select OTHER INT SELECT id FROM items", "OK\n1"}});
+        expect_no_answer(waiting);
+    }
+    for (const std::int32_t number : waiting) EXPECT_EQ(answer(number), "OK");
+}
+
+TEST_F(DatabasesInTrouble, AFullOneServesWhenThereIsRoom) {
+    run("database PLANT " + database.data_source() + " MAX=3");
+    expect({{"begin first PLANT", "OK"}, {"begin second PLANT", "OK"}});
+    const std::int32_t third = ask_for_transaction();
+    expect({{"select OTHER INT SELECT 1", "OK\n1"}});
+    expect_no_answer({third});
+    expect({{"close first", ""}});
+    EXPECT_EQ(answer(third), "OK");
+}
+
+TEST_F(DatabasesInTrouble, ALostOneComesBack) {
+    expect({
+        {"connect c PLANT", "OK"},
+        {"execute c CREATE TABLE items (id INTEGER PRIMARY KEY)", "OK, 0 rows"},
+        {"execute c INSERT INTO items VALUES (1), (2)", "OK, 2 rows"},
+        {"prepare c INT SELECT id FROM items", "OK"},
+        {"fetch c 1", "OK\n1"},
+        {"begin t PLANT", "OK"},
+        {"connect in PLANT@t", "OK"},
+        {"execute in INSERT INTO items VALUES (3)", "OK, 1 rows"},
+    });
+    end_sessions();
+    const std::string lost = "TR_ERROR QLN_CONNECTION_BROKEN_ERROR";
+    const std::string why = " 35: (57P01)FATAL: terminating connection due to administrator command;\n"
+                            "The connection has been lost ErrorCode= 35";
+    expect({
+        {"execute in INSERT INTO items VALUES (4)", lost + why},
+        {"commit t", "TR_ERROR OBJECT_NOT_FOUND"},
+        {"execute c INSERT INTO items VALUES (5)", lost + why},
+        {"execute c INSERT INTO items VALUES (5)", "OK, 1 rows"},
+        {"fetch c 1", lost},
+        {"select PLANT INT SELECT id FROM items ORDER BY id", "OK\n1\n2\n5"},
+    });
+}
+
+TEST_F(DatabasesInTrouble, NoSessionKeepsATransactionOpen) {
+    run("structure ITEM id:INT");
+    run("table ITEMS PLANT ITEM public.items");
+    expect({
+        {"connect c PLANT", "OK"},
+        {"execute c CREATE TABLE items (id INTEGER PRIMARY KEY)", "OK, 0 rows"},
+        {"select PLANT INT SELECT id FROM items", "OK"},
+        {"read ITEMS", "OK"},
+        {"read_counted ITEMS", "OK"},
+        {"open h ITEMS", "OK"},
+        {"insert h (1)", "OK"},
+        {"begin t PLANT", "OK"},
+        {"read ITEMS@t", "OK\n1"},
+        {"rollback t", "OK"},
+        {"prepare c INT SELECT id FROM items", "OK"},
+        {"fetch c 10", "OK\n1"},
+        {"free c", ""},
+    });
+    const auto deadline = std::chrono::steady_clock::now() + 30s;
+    const auto open = [&] {
+        return database.client(
+            "SELECT query FROM pg_stat_activity WHERE datname = current_database() AND state LIKE 'idle in%';");
+    };
+    while (!open().empty() && std::chrono::steady_clock::now() < deadline) std::this_thread::sleep_for(10ms);
+    EXPECT_EQ(open(), "");
+}

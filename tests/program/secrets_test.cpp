@@ -1,0 +1,65 @@
+// Passwords stay with the program, however much it is asked to tell.
+#include <chrono>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include "messages/core/class_registry.h"
+#include "tests/program/database_run.h"
+#include "tests/program/silent_server.h"
+
+namespace {
+
+constexpr std::string_view password = "Secret7";
+
+struct Secrets : DatabaseRun {
+    Secrets() : DatabaseRun(Engine::postgresql, "/E* /DPA", "Debug_Dir=\".\"\nPerf_Dir=\".\"\n") {}
+
+    // Asks for a connection of a script's own; gives the request's number.
+    std::int32_t connect(const std::string& connect_string) {
+        m::db::CSQL_CONNECTMSG request;
+        request.TransactId = stand_in::next_request();
+        request.connectString = krvu::sbutf8::BOUNDED_200(std::string_view(connect_string));
+        request.bSendDebug = true;
+        kernel.send(request);
+        return request.TransactId;
+    }
+    std::string answer(std::int32_t number) { return stand_in::outcome_of(*wait_for_answer(kernel, number).message); }
+    bool is_told(const m::CMESSAGE& message) const {
+        stream_buf::dynamic::CSTREAMBUFFERDYNAMIC bytes;
+        messages::write_with_class(bytes, message);
+        const std::string_view text(reinterpret_cast<const char*>(bytes.Data().data()), bytes.Data().size());
+        return text.find(password) != std::string_view::npos;
+    }
+};
+
+} // namespace
+
+TEST_F(Secrets, StandNowhere) {
+    const std::string login = "dsn=" + database.data_source() + ";debug;lo=1;pwd=" + std::string(password);
+    define(kernel, stand_in::Database{.id = 1'000'000,
+                                      .name = "SECRET",
+                                      .data_source = database.data_source(),
+                                      .parameters = "DEBUG;PRE=1",
+                                      .user = "user",
+                                      .password = std::string(password)});
+    auto silent = std::make_optional<SilentServer>();
+    const std::int32_t slow = connect(login);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // a request is a long one from one second on
+    silent.reset();
+    EXPECT_EQ(answer(slow), "OK");
+    EXPECT_NE(answer(connect(login + ";uid=nobody")), "OK");
+    quillon.type("Q\n");
+    EXPECT_EQ(quillon.exit_code(), 0);
+
+    bool has_long_request = false;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(quillon.directory().path())) {
+        if (!file.is_regular_file()) continue;
+        const std::string content = content_of(file.path());
+        EXPECT_EQ(content.find(password), std::string::npos) << file.path() << ":\n" << content;
+        has_long_request |= content.find("M.DB.CSQL_CONNECTMSG - 1") != std::string::npos;
+    }
+    EXPECT_TRUE(has_long_request);
+    while (const auto message = kernel.next<m::CMESSAGE>()) EXPECT_FALSE(is_told(*message)) << message->Image();
+}

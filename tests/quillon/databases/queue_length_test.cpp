@@ -1,0 +1,45 @@
+#include "quillon/databases/queue_length.h"
+
+#include <gtest/gtest.h>
+
+#include "messages/m/connection.h"
+#include "process/arguments.h"
+#include "quillon/records/queued_request.h"
+#include "tests/quillon/databases/process_log.h"
+#include "tests/quillon/records/records.h"
+
+using namespace utility;
+using Lines = std::vector<std::string>;
+
+TEST(QueueLength, IsReportedAboveTheLimit) {
+    ProcessLog log;
+    arguments::Queue_Log_Threshold = 2;
+    Performance_Log_On = true;
+    Plant quiet, debugged("debug");
+    const auto with_requests = [](Plant& plant, int count) {
+        const auto worker = plant.worker(-1);
+        for (int i = 0; i < count; ++i) {
+            auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CCHANGERDSTATUS>());
+            EXPECT_TRUE(Queue_Request(*worker, request));
+        }
+        worker->busy = true;
+        return worker;
+    };
+    const auto two = with_requests(quiet, 2);
+    Check_Queue_Length(*two);
+    EXPECT_EQ(log.lines(), Lines{});
+
+    const auto three = with_requests(quiet, 3), also_three = with_requests(debugged, 3);
+    Check_Queue_Length(*three);
+    Check_Trans_Queue_Length(*three); // only with DEBUG
+    Check_Trans_Queue_Length(*also_three);
+    three->busy = false;
+    Check_Queue_Length(*three);
+    also_three->Task_NTC = false;
+    Check_Queue_Length(*also_three);
+    const std::string warning = "con 1:performance warning: 3 requests (unknown database!)";
+    EXPECT_EQ(log.lines(), (Lines{warning, warning}));
+    Performance_Log_On = false;
+    arguments::Queue_Log_Threshold = 0;
+    End_Worker(*two); // its place in the registry was taken
+}
