@@ -268,8 +268,8 @@ TCHOSENCONNECTION published(const std::shared_ptr<TDBDETAIL>& database, const TC
 TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std::int32_t dbTransId, MayCreate may_create,
                                 const std::string& creation_text) {
     constexpr TRESULTCODE no_transaction = TRESULTCODE::QLN_SEQUENCE_ERROR;
-    if (dbTransId == 0) {
-        Db_Log_Database(*database, "(Y6) XGetMyConnect was called with DBTransactId=0");
+    if (dbTransId <= 0) { // the negative ids are those of the pools
+        Db_Log_Database(*database, "(Y6) XGetMyConnect was called with DBTransactId=" + number::decimal(dbTransId));
         return {.result = no_transaction};
     }
     bool is_new = false;
@@ -326,6 +326,18 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
                                                   FirstConnect::by_first_request);
     if (!created) created.result = TRESULTCODE::OTHER_ERROR;
     return created;
+}
+
+std::vector<std::shared_ptr<TCONDETAIL>> Reserved_Connections(std::int32_t id) {
+    std::vector<Worker> reserved;
+    const auto look_in = [&](const std::shared_ptr<TDBDETAIL>& database) {
+        const synchro::Guard guard(database->lock);
+        const CLOGCONNECT* const known = database->connects.Get(id);
+        if (known && known->Det->state != TCONNECTSTATE::AVAIL) reserved.push_back(known->Det);
+    };
+    look_in(Independent_Db());
+    databases().Iterate([&](const CDB_CONNECTOBJ& element) { look_in(element.Det); });
+    return reserved;
 }
 
 } // namespace utility

@@ -10,6 +10,8 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "quillon/databases/new_connection.h"
 
@@ -18,7 +20,7 @@ namespace utility {
 enum class MayCreate : bool { no, yes };
 
 // The connection of a database transaction, or one for a new transaction. `QLN_SEQUENCE_ERROR` for a transaction that is not
-// open.
+// open, and for an id that none can have: they are above 0.
 TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std::int32_t dbTransId, MayCreate may_create,
                                 const std::string& creation_text);
 
@@ -30,5 +32,9 @@ TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database
 // the request's where that is free. `OTHER_ERROR` for a string that is too long.
 TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
                                              const std::string& creation_text);
+
+// The connections, of all databases, that are reserved for this id and not idle: a request that opens a database transaction,
+// or a connection by a connect string, may still be on its way there.
+std::vector<std::shared_ptr<TCONDETAIL>> Reserved_Connections(std::int32_t id);
 
 } // namespace utility

@@ -144,6 +144,17 @@ void Try_Waiting_Requests() {
     be_called_again();
 }
 
+bool Withdraw_Waiting(std::int32_t TransactId) {
+    std::list<Waiting>& requests = line().requests;
+    const Place found = std::ranges::find_if(
+        requests, [&](const Waiting& each) { return TransactId != 0 && each.request->fields().TransactId == TransactId; });
+    if (found == requests.end()) return false;
+    Waiting withdrawn = std::move(*found);
+    requests.erase(found);
+    Turn_Down(withdrawn.request, {.result = withdrawn.result});
+    return true;
+}
+
 void Turn_Down(Request& request, const Refusal& refusal) {
     const Request refused = std::move(request);
     Refuse(*refused, refusal, RefusedBy::intake);

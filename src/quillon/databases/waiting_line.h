@@ -29,6 +29,10 @@ void Queue_To_Database(TCONNECTIONWISH wish, std::unique_ptr<TMSGQUEUEEL>& reque
 // What happens every second while somebody waits.
 void Try_Waiting_Requests();
 
+// Refuses a request that still waits although its client's transaction has ended: it would open what nobody closes any more.
+// False when there is none.
+bool Withdraw_Waiting(std::int32_t TransactId);
+
 // Answers a request that is not going to any worker; the caller has it no more.
 void Turn_Down(std::unique_ptr<TMSGQUEUEEL>& request, const Refusal& refusal);
 

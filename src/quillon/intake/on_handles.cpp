@@ -8,6 +8,7 @@
 #include "foundation/text/image.h"
 #include "messages/m-o/browser.h"
 #include "quillon/core/log.h"
+#include "quillon/databases/connection_choice.h"
 #include "quillon/databases/queue_length.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/records/process_state.h"
@@ -35,14 +36,16 @@ bool has_no_table(const TTRANSDETAIL& handle) {
     return true;
 }
 
+Handle find_or_log(std::int32_t id) {
+    const Handle handle = Trans_Find2(id);
+    if (!handle) cono::Put_Line(" [in XGetConStruct] : connect" + number::image(id) + " not found", cono::Line_Kind::D);
+    return handle;
+}
+
 // Null, too, when the handle's table is not defined any more.
 Handle XGetConStruct(std::int32_t id) {
-    const Handle handle = Trans_Find2(id);
-    if (!handle) {
-        cono::Put_Line(" [in XGetConStruct] : connect" + number::image(id) + " not found", cono::Line_Kind::D);
-        return nullptr;
-    }
-    return has_no_table(*handle) ? nullptr : handle;
+    const Handle handle = find_or_log(id);
+    return !handle || has_no_table(*handle) ? nullptr : handle;
 }
 
 // The same for a request that needs an active process.
@@ -95,7 +98,7 @@ void Forward_Browser_Control(Request& request) {
     Handle browser;
     if (control.Control != mess32::TLISTCOMMAND::CLOSELST) {
         browser = find_for_active(*request);
-    } else if ((browser = Trans_Find2(control.ConnectId))) {
+    } else if ((browser = find_or_log(control.ConnectId))) {
         browser->Doomed = true;
     }
     if (!browser) return refuse(request, TRESULTCODE::COMMAND_NOT_ACCEPT);
@@ -117,16 +120,31 @@ void Forward_Auto_Refresh(Request& request) {
 
 // --- the end of a client's transaction
 
+namespace {
+
+void queue_end(TCONDETAIL& worker, const m::CTRANSSTATUS& message) {
+    auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CTRANSSTATUS>(message));
+    static_cast<void>(Queue_Request(worker, request)); // a worker that has ended has closed its handles
+}
+
+// What is still to be opened for the client would stay open for good. False when there is nothing.
+bool end_opening(const m::CTRANSSTATUS& message) {
+    if (Withdraw_Waiting(message.status.TID)) return true;
+    const auto reserved = Reserved_Connections(message.status.TID);
+    for (const auto& worker : reserved) queue_end(*worker, message);
+    return !reserved.empty();
+}
+
+} // namespace
+
 void On_Trans_Status(const m::CTRANSSTATUS& message) {
     const std::int32_t id = message.status.TID;
-    const Handle handle = Trans_Find2(id);
-    if (!handle) {
+    if (const Handle handle = Trans_Find2(id)) {
+        if (!handle->Doomed.exchange(true)) queue_end(*handle->worker, message);
+    } else if (!end_opening(message)) {
         const std::string text = "Panic1: transaction" + number::image(id) + " not found, cannot close!";
-        return textlog::Put_Line(textlog::Default_Log(), text, false, false);
+        textlog::Put_Line(textlog::Default_Log(), text, false, false);
     }
-    if (handle->Doomed.exchange(true)) return;
-    auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CTRANSSTATUS>(message));
-    static_cast<void>(Queue_Request(*handle->worker, request)); // a worker that has ended has closed its handles
 }
 
 } // namespace utility

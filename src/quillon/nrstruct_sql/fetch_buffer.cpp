@@ -13,22 +13,25 @@ namespace {
 
 constexpr std::int32_t longest_text = 65'535;
 
-// Units of a row's slot, with the NUL that the driver writes behind a text.
-std::size_t slot_width(std::int32_t text_length) {
-    return static_cast<std::size_t>(text_length < 1 ? Text_Length() : std::min(text_length, longest_text)) + 1;
+// Bytes of a row's slot. A text has one unit more, for the NUL that the driver writes behind it.
+std::size_t slot_size(TCOLUMNKIND kind, std::int32_t text_length) {
+    const auto element_size = static_cast<std::size_t>(Form_Of(kind).buffer.element_size);
+    if (kind != TCOLUMNKIND::TEXT) return element_size;
+    return element_size * static_cast<std::size_t>((text_length < 1 ? Text_Length() : std::min(text_length, longest_text)) + 1);
+}
+
+std::size_t count_of(std::int32_t rows) {
+    if (rows < 1) throw errors::RANGE_ERROR("a block without rows");
+    return static_cast<std::size_t>(rows);
 }
 
 } // namespace
 
 CFETCHDATA::CFETCHDATA(TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length)
-    : kind_(kind), rows_(rows), form_(Form_Of(kind).buffer), row_size_(static_cast<std::size_t>(form_.element_size)) {
-    if (rows < 1) throw errors::RANGE_ERROR("a block without rows");
-    if (kind == TCOLUMNKIND::TEXT) row_size_ *= slot_width(text_length);
-    const auto count = static_cast<std::size_t>(rows);
-    memory_ = std::make_unique_for_overwrite<std::byte[]>(count * (sizeof(SQLLEN) + row_size_));
-    std::fill_n(indicators(), count, SQLLEN{SQL_NULL_DATA});
+    : kind_(kind), rows_(rows), form_(Form_Of(kind).buffer), row_size_(slot_size(kind, text_length)),
+      memory_(count_of(rows), row_size_) {
     // The slots of texts are large and mostly unused: memory that nobody writes costs nothing.
-    if (kind != TCOLUMNKIND::TEXT) std::fill_n(values(), count * row_size_, std::byte{0});
+    if (kind != TCOLUMNKIND::TEXT) std::fill_n(memory_.values(), count_of(rows) * row_size_, std::byte{0});
 }
 
 BufferElement CFETCHDATA::row(std::int32_t number) const {
@@ -38,15 +41,15 @@ BufferElement CFETCHDATA::row(std::int32_t number) const {
     const std::size_t size = kind_ == TCOLUMNKIND::TEXT ? row_size_ : static_cast<std::size_t>(form_.element_size);
     return {.kind = kind_,
             .form = form_,
-            .value = values() + place * size,
-            .indicator = indicators() + place,
+            .value = memory_.values() + place * size,
+            .indicator = memory_.indicators() + place,
             .room = kind_ == TCOLUMNKIND::TEXT ? row_size_ / sizeof(SQLWCHAR) : 0};
 }
 
 SQLRETURN CFETCHDATA::bind(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column) {
     const auto call = [&] {
         const auto size = kind_ == TCOLUMNKIND::TEXT ? static_cast<SQLLEN>(row_size_) : form_.element_size;
-        return SQLBindCol(statement.handle(), column, form_.c_type, values(), size, indicators());
+        return SQLBindCol(statement.handle(), column, form_.c_type, memory_.values(), size, memory_.indicators());
     };
     form_ = Buffer_Form(kind_, connection);
     const SQLRETURN result = call();

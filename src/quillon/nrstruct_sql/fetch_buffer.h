@@ -7,12 +7,12 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <span>
 #include <string_view>
 #include <utility>
 
 #include "quillon/nrstruct_sql/buffer_element.h"
+#include "quillon/nrstruct_sql/fetch_memory.h"
 #include "quillon/nrstruct_sql/statement.h"
 
 namespace nrstruct_sql {
@@ -35,14 +35,11 @@ public:
     SQLRETURN bind(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);
 
 private:
-    SQLLEN* indicators() const { return reinterpret_cast<SQLLEN*>(memory_.get()); }
-    std::byte* values() const { return memory_.get() + static_cast<std::size_t>(rows_) * sizeof(SQLLEN); }
-
     global::TCOLUMNKIND kind_;
     std::int32_t rows_;
     BufferForm form_;
-    std::size_t row_size_;                // bytes
-    std::unique_ptr<std::byte[]> memory_; // the indicators, then the values
+    std::size_t row_size_; // bytes
+    FetchMemory memory_;
 };
 
 struct FetchColumn {

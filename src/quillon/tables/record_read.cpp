@@ -208,6 +208,8 @@ private:
 
     // Takes nothing back: nothing was changed, and others may still read their results on the connection.
     void clean_up(bool reports) {
+        if (connection_.debug && !buffers_.empty())
+            qln_trace::Trace_Data(connection_.log, "ReadRecord data so far: row" + number::image(total_ + 1) + ":");
         if (reports) Handle_Stmt_Error(connection_, statement_, operation_.caller);
         connection_.position = D_READRECORD(2);
         statement_.free();

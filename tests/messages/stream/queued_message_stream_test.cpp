@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <thread>
 #include <vector>
 
@@ -120,14 +121,15 @@ TEST_F(QueuedMessageStream, FramesThatCannotBeReadEndTheConnection) {
 }
 
 TEST_F(QueuedMessageStream, LastHolderClosesTheConnection) {
-    const auto registered = [] { return rti::executive::List_Registered().size(); };
-    const std::size_t before = registered();
-    auto side = std::make_unique<Side>(std::move(connection.first), "peer");
-    EXPECT_EQ(rti::executive::List_Registered().back().name, "Stream_QueuedMsg::peer");
-    const auto entry = rti::executive::List_Registered().back();
-    EXPECT_EQ(rti::executive::Execute({entry.index, entry.serial}, "x"), "");
-    EXPECT_EQ(written.take(), (Lines{"I Stream_QueuedMsg::peer Unknown command.",
-                                     "I Stream_QueuedMsg::peer   Commands:", "I Stream_QueuedMsg::peer"}));
+    const auto entry = [] {
+        const auto all = rti::executive::List_Registered();
+        const auto found = std::ranges::find(all, "Stream_QueuedMsg::own", &rti::executive::TRTIPDESCR::name);
+        return found == all.end() ? rti::executive::TRTIPDESCR{} : *found;
+    };
+    auto side = std::make_unique<Side>(std::move(connection.first), "own");
+    EXPECT_EQ(rti::executive::Execute({entry().index, entry().serial}, "x"), "");
+    EXPECT_EQ(written.take(), (Lines{"I Stream_QueuedMsg::own Unknown command.",
+                                     "I Stream_QueuedMsg::own   Commands:", "I Stream_QueuedMsg::own"}));
     const std::weak_ptr<CDCSP_STREAM_QUEUEDMSG> stream = side->stream;
     side->start();
     side->stream->Send_End();
@@ -136,7 +138,7 @@ TEST_F(QueuedMessageStream, LastHolderClosesTheConnection) {
     EXPECT_EQ(side->end(), "Connection closed.");
     side.reset();
     while (!stream.expired()) std::this_thread::yield(); // the jobs let go in their own time
-    while (registered() != before) std::this_thread::yield();
+    while (!entry().name.empty()) std::this_thread::yield();
 
     auto [here, there] = memory_pipe::connection();
     Side without_jobs(std::move(here), "peer");

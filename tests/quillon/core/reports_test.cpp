@@ -7,8 +7,8 @@
 #include "quillon/core/systemalarms.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "tests/client/connection_run.h"
+#include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/records/records.h"
-#include "tests/temporary_directory.h"
 
 using namespace utility;
 
@@ -16,27 +16,11 @@ namespace {
 
 class Reports : public ConnectionRun {
 protected:
-    Reports() : application_(std::string(TestSettings::installation) + "ApplDir=\"" + directory_.path() + "\"\n") {
-        EXPECT_TRUE(textlog::Open(textlog::Default_Log(), 1, "app", "process"));
-    }
-    ~Reports() override {
-        textlog::Close(textlog::Default_Log());
-        textlog::Close(plant.database->log);
-    }
+    ~Reports() override { textlog::Close(plant.database->log); }
 
-    // The lines of a log without their times.
-    std::vector<std::string> written(const std::string& log) const {
-        constexpr std::size_t time = std::string_view("08:15:00.123 26.12 ").size();
-        std::vector<std::string> result;
-        std::string text = content_of(directory_ / ("app/trace/" + log + ".log"));
-        for (std::size_t end; (end = text.find("\r\n")) != text.npos; text.erase(0, end + 2))
-            result.push_back(text.substr(time, end - time));
-        return result;
-    }
     using Lines = std::vector<std::string>;
 
-    TemporaryDirectory directory_;
-    TestSettings application_;
+    ProcessLog log;
     Plant plant;
 };
 
@@ -52,9 +36,9 @@ TEST_F(Reports, GoToTheConsoleAndTheLogOfTheirDatabase) {
     worker->debug = true;
     Log_Request_Error(*worker, "again");
     EXPECT_EQ(lines.take(), (Lines{"D Db PLANT first", "D Db PLANT con 3:broken", "D ====", "D Db PLANT con 3:again"}));
-    EXPECT_EQ(written("process_ERR"), (Lines{"Db PLANT first", "Db PLANT con 3:broken", "===="}));
-    EXPECT_EQ(written("process"), Lines{"===="}); // the database's traces are off
-    EXPECT_EQ(written("PLANT"), Lines{"con 3:again"});
+    EXPECT_EQ(log.lines("process_ERR"), (Lines{"Db PLANT first", "Db PLANT con 3:broken", "===="}));
+    EXPECT_EQ(log.lines(), Lines{"===="}); // the database's traces are off
+    EXPECT_EQ(log.lines("PLANT"), Lines{"con 3:again"});
 }
 
 TEST_F(Reports, OfRefusedAccessSayWhatWasMissing) {
@@ -63,7 +47,7 @@ TEST_F(Reports, OfRefusedAccessSayWhatWasMissing) {
     Report_Access_Denied(*plant.database, access, Need::write, CommentForm::opened_in);
     Report_Read_Only(*plant.database, access);
     EXPECT_EQ(
-        written("process_ERR"),
+        log.lines("process_ERR"),
         (Lines{"Db PLANT Browser open - insufficient permission (need at least READ) to access object PUMPS",
                "Db PLANT con 3:PG_UPDATE - insufficient permission (need WRITE) to access object PUMPS (opened in editor)",
                "Db PLANT con 3:PG_UPDATE - object PUMPS was opened for READ access, cannot modify (opened in editor)"}));
@@ -106,8 +90,9 @@ TEST_F(Reports, NoticeConnectionsThatAreMarkedForOtherWork) {
     Check_Free_Connection_Flags("(X2)", false, *worker);
     Check_Free_Connection_Flags("(X2)", false, *worker);
     Check_Free_Connection_Flags("(Z0)", true, *worker);
-    EXPECT_EQ(written("process_ERR"), (Lines{"Db PLANT con 3: (X2) Task_NTC=False!", "Db PLANT con 3: (X2) IsBrowseConn=True!",
-                                             "Db PLANT con 3: (Z0) IsBrowseConn=False!"}));
+    EXPECT_EQ(log.lines("process_ERR"),
+              (Lines{"Db PLANT con 3: (X2) Task_NTC=False!", "Db PLANT con 3: (X2) IsBrowseConn=True!",
+                     "Db PLANT con 3: (Z0) IsBrowseConn=False!"}));
     EXPECT_TRUE(worker->Task_NTC);
 }
 

@@ -177,14 +177,16 @@ TEST(ConnectionChoice, FindsTheConnectionOfAnOpenTransactionOnly) {
     const auto transaction = make(plant, {40, 1, T, NORMAL});
     make(plant, {4, 4, T}); // permanent, and nobody's at the moment
     EXPECT_EQ(XGetMyConnect(plant.database, 40, MayCreate::no, "").worker, transaction);
-    for (const std::int32_t unknown : {0, 4, 41}) {
-        const auto chosen = XGetMyConnect(plant.database, unknown, MayCreate::no, "");
+    make(plant, {-1, 2, P, NORMAL}); // belongs to a pool, so no transaction may take it
+    for (const std::int32_t unknown : {0, -1, 4, 41}) {
+        const auto chosen = XGetMyConnect(plant.database, unknown, unknown < 0 ? MayCreate::yes : MayCreate::no, "");
         EXPECT_FALSE(chosen);
         EXPECT_EQ(chosen.result, TRESULTCODE::QLN_SEQUENCE_ERROR);
     }
     const std::string mismatch = "Db PLANT (Y7) XGetMyConnect: Mismatch transaction and database connection";
     EXPECT_EQ(log.lines(),
-              (std::vector<std::string>{"Db PLANT (Y6) XGetMyConnect was called with DBTransactId=0", mismatch, mismatch}));
+              (std::vector<std::string>{"Db PLANT (Y6) XGetMyConnect was called with DBTransactId=0",
+                                        "Db PLANT (Y6) XGetMyConnect was called with DBTransactId=-1", mismatch, mismatch}));
     // A new transaction of that number takes it, and nobody else does then.
     EXPECT_EQ(XGetMyConnect(plant.database, 4, MayCreate::yes, "").worker->state, LIVE);
 }

@@ -1,4 +1,7 @@
 // The way of each request: to which connection, or why not.
+#include <semaphore>
+
+#include "process/arguments.h"
 #include "quillon/core/refresh.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/intake/intake_run.h"
@@ -194,4 +197,30 @@ TEST_F(Requests, ToEndAnUnknownTransactionAreLogged) {
     kernel.send(end);
     settle(kernel);
     EXPECT_EQ(log.lines().back(), "Panic1: transaction 77 not found, cannot close!");
+}
+
+// Else they would open what nobody closes any more.
+TEST_F(Requests, ThatStillOpenATransactionEndWithTheirClient) {
+    m::CTRANSSTATUS end;
+    end.status.TID = 7;
+    arguments::Free_Connection_Attempts = 1'000'000;
+    define_database(501, "MAX=1"); // which is reserved for work outside transactions
+    kernel.send(*on<CSTARTDBTRANSACTION>(501));
+    kernel.send(end);
+    EXPECT_EQ(result_of(7), TRESULTCODE::QLN_MAX_CONNECTIONS);
+    arguments::Free_Connection_Attempts = 0;
+
+    static std::binary_semaphore has_ended(0);
+    Set_Executor<CSTARTDBTRANSACTION, [](Worker& worker, const CSTARTDBTRANSACTION&, TMSGQUEUEEL&) {
+        has_ended.acquire();
+        EXPECT_TRUE(worker.is_ready_for_transaction());
+        EXPECT_TRUE(worker.open_handle({.id = 7, .kind = THANDLEKIND::TRANSACTION, .dbTransId = 7}));
+    }>();
+    kernel.send(*on<CSTARTDBTRANSACTION>(plant));
+    kernel.send(end);
+    settle(kernel);
+    has_ended.release();
+    EXPECT_EQ(result_of(7), TRESULTCODE::OTHER_ERROR); // the executor has said nothing
+    while (Trans_Find2(7)) std::this_thread::yield();
+    expect_no_more_answers();
 }

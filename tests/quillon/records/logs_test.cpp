@@ -6,39 +6,15 @@
 
 #include "quillon/records/column_list.h"
 #include "quillon/records/db_log.h"
+#include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/records/records.h"
-#include "tests/test_settings.h"
 
 using namespace utility;
 
-namespace {
-
-class Logs : public testing::Test {
-protected:
-    Logs() : settings_(std::string(TestSettings::installation) + "ApplDir=\"" + directory_.path() + "\"\n") {
-        EXPECT_TRUE(textlog::Open(textlog::Default_Log(), 1, "app", "process"));
-    }
-    ~Logs() override { textlog::Close(textlog::Default_Log()); }
-
-    // The lines of a log without their times.
-    std::vector<std::string> lines(const std::string& log) const {
-        constexpr std::size_t time = std::string_view("08:15:00.123 26.12 ").size();
-        std::vector<std::string> result;
-        std::string text = content_of(directory_ / ("app/trace/" + log + ".log"));
-        for (std::size_t end; (end = text.find("\r\n")) != text.npos; text.erase(0, end + 2))
-            result.push_back(text.substr(time, end - time));
-        return result;
-    }
-
-    TemporaryDirectory directory_;
-    TestSettings settings_;
-};
-
 using Lines = std::vector<std::string>;
 
-} // namespace
-
-TEST_F(Logs, OfADatabaseAreItsOwnOrNamed) {
+TEST(Logs, OfADatabaseAreItsOwnOrNamed) {
+    ProcessLog log;
     Plant plant;
     const auto& database = plant.database;
     const auto worker = plant.worker(-1, 3);
@@ -53,16 +29,17 @@ TEST_F(Logs, OfADatabaseAreItsOwnOrNamed) {
     Performance_Warning(nullptr, *worker, 7);
     textlog::Close(database->log);
 
-    EXPECT_EQ(lines("process"), (Lines{"Db PLANT first", "Db PLANT con 3:SQL_FETCH BEG",
-                                       "con 3:performance warning: 6 requests (unknown database!)",
-                                       "con 3:performance warning: 7 requests (unknown database!)"}));
-    EXPECT_EQ(lines("PLANT"), (Lines{"second", "con 3:performance warning: 6 requests"}));
+    EXPECT_EQ(log.lines(), (Lines{"Db PLANT first", "Db PLANT con 3:SQL_FETCH BEG",
+                                  "con 3:performance warning: 6 requests (unknown database!)",
+                                  "con 3:performance warning: 7 requests (unknown database!)"}));
+    EXPECT_EQ(log.lines("PLANT"), (Lines{"second", "con 3:performance warning: 6 requests"}));
 }
 
-TEST_F(Logs, ReportInvalidColumnLists) {
+TEST(Logs, ReportInvalidColumnLists) {
+    ProcessLog log;
     Parse_Column_List("keys", "PUMPS", 8, "1,2,9", BelowFirst::refuse);
     Parse_Column_List("optional indexes", "PUMPS", 8, "-1,2", BelowFirst::drop);
     Log_Columns_Updated("not null indexes", "PUMPS");
-    EXPECT_EQ(lines("process"),
+    EXPECT_EQ(log.lines(),
               (Lines{"Error: table PUMPS has invalid keys:1,2,9", "Info: not null indexes for PUMPS have been updated"}));
 }

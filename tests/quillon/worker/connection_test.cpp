@@ -149,6 +149,19 @@ TEST_F(Connections, OfADatabaseTransactionLoseItWhenTheyBreak) {
     EXPECT_EQ(served(worker, 3, 42), TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
 }
 
+TEST_F(Connections, ShowASignOfLifeThatCostsNobodyAResult) {
+    const ScriptedDriver driver("name MySQL\ncursor 1\nanswer SQLExecDirectW SUCCESS\nrow 1\n");
+    Worker worker(plant.worker(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    worker.EmptyOperation();
+    EXPECT_EQ(driver.calls({"SQLExecDirectW"}), Lines{"SQLExecDirectW SELECT 1"});
+    open_handle(worker, 7);
+    nrstruct_sql::TSCRIPTSTMT& script = *(worker.con.handles.find(7)->script = std::make_unique<nrstruct_sql::TSCRIPTSTMT>());
+    script.is_executed = true;
+    worker.EmptyOperation();
+    EXPECT_EQ(driver.calls(), Lines{});
+}
+
 // The server's own view of a session that works, rests, and is cut.
 TEST_F(Connections, LeaveNoTransactionOpenAndSurviveTheirServer) {
     const TestDatabase database(Engine::postgresql);

@@ -61,16 +61,18 @@ TEST_F(Threads, ServeTheirQueueAndEndWhenNobodyNeedsThem) {
     send_connection_count = nullptr;
 }
 
+// Also when it could not begin.
 TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
     define("PRE=2");
     Watchdog_Period = 1; // they look after their connection twice as often
-    const ScriptedDriver driver;
+    const ScriptedDriver driver("answer SQLConnectW ERROR 08001 0 no server\n");
     plant.worker(-2, 7);
     const auto worker = plant.worker(40, 2);
-    platform::Thread thread = Start_Worker(worker, FirstConnect::at_once);
+    worker->state = TCONNECTSTATE::LIVE; // chosen for the request
+    platform::Thread thread = Start_Worker(worker, FirstConnect::by_first_request);
     queue(*worker, start_of_transaction(40));
-    queue(*worker, end_of(40));
-    while (worker->connect_id == 40) std::this_thread::yield();
+    EXPECT_EQ(result_of(40), TRESULTCODE::DATABASE_OPEN_ERROR);
+    while (worker->state != TCONNECTSTATE::AVAIL) std::this_thread::yield();
     EXPECT_EQ(worker->connect_id, -3);
     define("off");
     thread.join();
