@@ -9,6 +9,7 @@ namespace {
 class ScriptRequests : public ScriptRun, public testing::WithParamInterface<Engine> {
 protected:
     ScriptRequests() {
+        nrstruct_sql::Initialize(); // sets the locale by which SQL texts reach SQLite
         database.client("CREATE TABLE t (a INTEGER PRIMARY KEY, b VARCHAR(20));");
         define("MR=3", database.data_source());
     }
