@@ -26,6 +26,13 @@ struct Secrets : DatabaseRun {
         return request.TransactId;
     }
     std::string answer(std::int32_t number) { return stand_in::outcome_of(*wait_for_answer(kernel, number).message); }
+    // A file of the program that holds the text.
+    std::optional<std::string> file_with(std::string_view text) {
+        for (const auto& file : std::filesystem::recursive_directory_iterator(quillon.directory().path())) {
+            if (file.is_regular_file() && content_of(file.path()).find(text) != std::string::npos) return file.path().string();
+        }
+        return std::nullopt;
+    }
     bool is_told(const m::CMESSAGE& message) const {
         stream_buf::dynamic::CSTREAMBUFFERDYNAMIC bytes;
         messages::write_with_class(bytes, message);
@@ -44,22 +51,19 @@ TEST_F(Secrets, StandNowhere) {
                                       .parameters = "DEBUG;PRE=1",
                                       .user = "user",
                                       .password = std::string(password)});
-    auto silent = std::make_optional<SilentServer>();
-    const std::int32_t slow = connect(login);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // a request is a long one from one second on
-    silent.reset();
-    EXPECT_EQ(answer(slow), "OK");
+    // A request is a long one from one second on. On a busy machine it may begin late, so the next one waits longer.
+    for (int milliseconds = 1100; milliseconds < 20'000 && !file_with("M.DB.CSQL_CONNECTMSG - 1"); milliseconds *= 2) {
+        auto silent = std::make_optional<SilentServer>();
+        const std::int32_t slow = connect(login);
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+        silent.reset();
+        EXPECT_EQ(answer(slow), "OK");
+    }
+    EXPECT_TRUE(file_with("M.DB.CSQL_CONNECTMSG - 1"));
     EXPECT_NE(answer(connect(login + ";uid=nobody")), "OK");
     quillon.type("Q\n");
     EXPECT_EQ(quillon.exit_code(), 0);
 
-    bool has_long_request = false;
-    for (const auto& file : std::filesystem::recursive_directory_iterator(quillon.directory().path())) {
-        if (!file.is_regular_file()) continue;
-        const std::string content = content_of(file.path());
-        EXPECT_EQ(content.find(password), std::string::npos) << file.path() << ":\n" << content;
-        has_long_request |= content.find("M.DB.CSQL_CONNECTMSG - 1") != std::string::npos;
-    }
-    EXPECT_TRUE(has_long_request);
+    EXPECT_EQ(file_with(password), std::nullopt);
     while (const auto message = kernel.next<m::CMESSAGE>()) EXPECT_FALSE(is_told(*message)) << message->Image();
 }
