@@ -23,12 +23,13 @@ public:
     }
 
 private:
+    // Neither is ever destroyed: threads may write until the process has ended.
     static std::mutex& lock() {
-        static std::mutex mutex;
+        static auto& mutex = *new std::mutex;
         return mutex;
     }
     static std::vector<std::string>& lines() {
-        static std::vector<std::string> kept;
+        static auto& kept = *new std::vector<std::string>;
         return kept;
     }
     static void keep(std::string_view text, cono::Line_Kind kind, bool, bool, const cono::LineOptions&) noexcept {

@@ -78,17 +78,23 @@ public:
 private:
     bool insert(std::size_t level, Pointer& element, bool front) {
         if (level < 1 || level > levels_.size()) checked::fail("no such level");
-        const synchro::Guard guard(lock_);
-        if (id_ == 0) return false;
-        const std::int32_t count = checked::add(count_, 1);
-        auto& waiting = levels_[level - 1];
-        if (front) {
-            waiting.push_front(std::move(element));
-        } else {
-            waiting.push_back(std::move(element));
+        bool is_first = false;
+        {
+            const synchro::Guard guard(lock_);
+            if (id_ == 0) return false;
+            const std::int32_t count = checked::add(count_, 1);
+            auto& waiting = levels_[level - 1];
+            if (front) {
+                waiting.push_front(std::move(element));
+            } else {
+                waiting.push_back(std::move(element));
+            }
+            count_ = count;
+            is_first = count_ == 1;
         }
-        count_ = count;
-        if (count_ == 1) synchro::Set_Event(event_);
+        // Not under the lock, which the woken thread needs at once. If somebody has taken the element meanwhile, one `Get` ends
+        // without any.
+        if (is_first) synchro::Set_Event(event_);
         return true;
     }
 

@@ -19,7 +19,6 @@
 
 #include <unistd.h>
 
-#include "platform/memory.h"
 #include "quillon/nrstruct_sql/sql_3x.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "tests/kernel/database_requests.h"
@@ -223,7 +222,6 @@ void compare(const std::string& data_source, int connections) {
 
 int main(int argument_count, char** arguments) {
     const TestSettings settings;
-    if (getenv("LARGE")) platform::return_large_blocks();
     Initialize();
     const TestDatabase database(Engine::postgresql);
     database.client("CREATE TABLE items (id INTEGER PRIMARY KEY, name VARCHAR(40), level INTEGER);"

@@ -33,6 +33,7 @@ public:
         const std::scoped_lock guard(lock_);
         next_.Close();
     }
+    bool Takes_At_Once(std::size_t count) const override { return next_.Takes_At_Once(count); }
 
     // From any thread: writes the bytes as soon as so many frames have passed.
     void write_after(std::uint64_t frames, std::span<const std::uint8_t> bytes) {

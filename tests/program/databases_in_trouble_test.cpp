@@ -89,8 +89,14 @@ TEST_F(DatabasesInTrouble, ALostOneComesBack) {
     expect({
         {"execute in INSERT INTO items VALUES (4)", lost + why},
         {"commit t", "TR_ERROR OBJECT_NOT_FOUND"},
-        {"execute c INSERT INTO items VALUES (5)", lost + why},
-        {"execute c INSERT INTO items VALUES (5)", "OK, 1 rows"},
+    });
+    // The other connection looks at itself as soon as one of its database was lost, so it may have been repaired by now.
+    const std::string first_try = run("execute c INSERT INTO items VALUES (5)").text();
+    if (first_try != "OK, 1 rows") {
+        EXPECT_EQ(first_try, lost + why);
+        expect({{"execute c INSERT INTO items VALUES (5)", "OK, 1 rows"}});
+    }
+    expect({
         {"fetch c 1", lost},
         {"select PLANT INT SELECT id FROM items ORDER BY id", "OK\n1\n2\n5"},
     });

@@ -1,4 +1,5 @@
 // Passwords stay with the program, however much it is asked to tell.
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <optional>
@@ -33,6 +34,12 @@ struct Secrets : DatabaseRun {
         }
         return std::nullopt;
     }
+    // The report names the request and its seconds.
+    bool has_long_request() {
+        return std::ranges::any_of(std::string_view("123456789"), [&](char digit) {
+            return file_with(std::string("M.DB.CSQL_CONNECTMSG - ") + digit).has_value();
+        });
+    }
     bool is_told(const m::CMESSAGE& message) const {
         stream_buf::dynamic::CSTREAMBUFFERDYNAMIC bytes;
         messages::write_with_class(bytes, message);
@@ -52,14 +59,14 @@ TEST_F(Secrets, StandNowhere) {
                                       .user = "user",
                                       .password = std::string(password)});
     // A request is a long one from one second on. On a busy machine it may begin late, so the next one waits longer.
-    for (int milliseconds = 1100; milliseconds < 20'000 && !file_with("M.DB.CSQL_CONNECTMSG - 1"); milliseconds *= 2) {
+    for (int milliseconds = 1100; milliseconds < 20'000 && !has_long_request(); milliseconds *= 2) {
         auto silent = std::make_optional<SilentServer>();
         const std::int32_t slow = connect(login);
         std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
         silent.reset();
         EXPECT_EQ(answer(slow), "OK");
     }
-    EXPECT_TRUE(file_with("M.DB.CSQL_CONNECTMSG - 1"));
+    EXPECT_TRUE(has_long_request());
     EXPECT_NE(answer(connect(login + ";uid=nobody")), "OK");
     quillon.type("Q\n");
     EXPECT_EQ(quillon.exit_code(), 0);

@@ -24,6 +24,9 @@ public:
     // Sends on whatever the stream still holds.
     virtual void Flush() {}
 
+    // Whether so many bytes could be written and flushed now without waiting for the peer. False when nobody can tell.
+    virtual bool Takes_At_Once(std::size_t) const { return false; }
+
     // Ends the stream in order.
     virtual void Close() {}
 
@@ -41,6 +44,7 @@ public:
     void Write(std::span<const std::uint8_t> data) final;
     void Flush() final; // also flushes the next stream
     void Close() final; // flushes, then closes the next stream
+    bool Takes_At_Once(std::size_t count) const final { return next_.Takes_At_Once(buffer_.size() + count); }
 
 protected:
     // The next stream is not owned and must outlive the filter's last call.

@@ -115,11 +115,29 @@ void CDCSP_STREAM_QUEUEDMSG::Forward(std::span<const std::uint8_t> value_message
 
 void CDCSP_STREAM_QUEUEDMSG::queue(CSTREAMBUFFERDYNAMIC& record) {
     complete_record(record);
-    send_queue_.Append(record.Data());
+    if (!write_at_once(record.Data().subspan(sizeof(std::uint32_t)))) append(record.Data());
     messages_queued_.fetch_add(1, std::memory_order_relaxed);
 }
 
-void CDCSP_STREAM_QUEUEDMSG::Send_End() { send_queue_.Append(root_stream::to_bytes(std::uint32_t{0})); }
+void CDCSP_STREAM_QUEUEDMSG::append(std::span<const std::uint8_t> record) {
+    ++unwritten_;
+    send_queue_.Append(record);
+}
+
+void CDCSP_STREAM_QUEUEDMSG::Send_End() { append(root_stream::to_bytes(std::uint32_t{0})); }
+
+bool CDCSP_STREAM_QUEUEDMSG::write_at_once(std::span<const std::uint8_t> frame) try {
+    const std::unique_lock writing(write_lock_, std::try_to_lock);
+    if (!writing || unwritten_ != 0 || !chain_->Top().output.Takes_At_Once(frame.size())) return false;
+    ++unwritten_;
+    adapter_.Write(frame);
+    chain_->Top().output.Flush();
+    --unwritten_;
+    return true;
+} catch (const errors::Failure& failure) {
+    report_lost(failure);
+    return true;
+}
 
 void CDCSP_STREAM_QUEUEDMSG::Write_Frame(const m::CMESSAGE& message) {
     put(adapter_, protocol_.message_kind);
@@ -128,21 +146,29 @@ void CDCSP_STREAM_QUEUEDMSG::Write_Frame(const m::CMESSAGE& message) {
 
 void CDCSP_STREAM_QUEUEDMSG::Send_Loop() {
     t3datainputstream::TDATAINPUTSTREAM records(send_queue_);
+    --unwritten_; // from now on
     while (std::size_t rest = records.Read_U32()) {
+        const std::scoped_lock writing(write_lock_);
         while (rest > 0) {
             const auto piece = records.Read_View(rest);
             adapter_.Write(piece);
             rest -= piece.size();
         }
         chain_->Top().output.Flush(); // each message leaves at once
+        --unwritten_;
     }
 }
 
 void CDCSP_STREAM_QUEUEDMSG::send_job() try {
     Send_Loop();
+    const std::scoped_lock writing(write_lock_);
     chain_->Top().output.Close();
 } catch (const errors::Failure& failure) {
-    // The streams below have given up, as some do when the peer is gone. The receive job is the one that reports the end.
+    report_lost(failure);
+}
+
+// The streams below have given up, as some do when the peer is gone. The receive job is the one that reports the end.
+void CDCSP_STREAM_QUEUEDMSG::report_lost(const errors::Failure& failure) {
     cono::Put_Line("Sending to <" + name_ + "> has failed. Message = " + failure.what(), Line_Kind::E);
     Abort_Transport();
 }

@@ -12,9 +12,9 @@
 //     stream->Send(message);                                                  // any thread; never waits for the peer
 //     stream->Send_End();
 //
-// The send job writes what has been queued, up to the end record, and then closes its direction in order; the peer answers by
-// closing the other one, which ends the receive job. The owner and both jobs hold the stream; the last of them to let go closes
-// the connection.
+// A message that can leave at once is written by its sender, so that no other thread has to wake up for it. The send job writes
+// what has to wait, up to the end record, and then closes its direction in order; the peer answers by closing the other one,
+// which ends the receive job. The owner and both jobs hold the stream; the last of them to let go closes the connection.
 #pragma once
 
 #include <atomic>
@@ -73,8 +73,8 @@ public:
     // Ends a connection whose jobs cannot be started.
     void Stop();
 
-    // These queue one record and return. Messages of one thread leave in its order; what comes after the end record is dropped.
-    // What the message's serialisation raises reaches the caller, and nothing is queued.
+    // These write or queue one record and return. Messages of one thread leave in its order; what comes after the end record is
+    // dropped. What the message's serialisation raises reaches the caller, and nothing is queued.
     void Send(const m::CMESSAGE& message);
     void Send_End();
     // The bytes are those of a value message with its class's name (`messages::write_with_class`); one copy can go to many
@@ -123,6 +123,9 @@ private:
     std::unique_ptr<m::CMESSAGE> Read_Message();
     void report_undecodable() const;
     void queue(stream_buf::dynamic::CSTREAMBUFFERDYNAMIC& record);
+    void append(std::span<const std::uint8_t> record);
+    bool write_at_once(std::span<const std::uint8_t> frame);
+    void report_lost(const errors::Failure& failure);
     void trace(const Category& category, std::string_view direction, const m::CMESSAGE& message) const;
 
     const Protocol protocol_;
@@ -137,6 +140,10 @@ private:
     const std::unique_ptr<t3streamchain::Stream_Chain> chain_;
     t3stream_typedstream_wrapper::CT3STREAM_TO_TYPEDSTREAM adapter_;
     t3inputstream_mem::CT3INPUTSTREAM_MEM send_queue_{synchro::LockPlace::send_queue};
+    std::mutex write_lock_; // held while a frame is written
+    // The records that are queued and not yet written. Before the send job begins, after the end record and after a failure it
+    // is never 0, and then nobody else writes.
+    std::atomic<std::uint32_t> unwritten_ = 1;
     const rti::executive::Registration information_;
 
     std::atomic<std::uint64_t> messages_queued_ = 0;

@@ -68,6 +68,13 @@ void CT3OUTPUTSTREAM_TCPIP::Write(std::span<const std::uint8_t> data) {
     broken_ = broken_ || !dico_commsock::Send_All(socket_.Socket(), data);
 }
 
+bool CT3OUTPUTSTREAM_TCPIP::Takes_At_Once(std::size_t count) const {
+    constexpr std::size_t always_free = 4096; // no system calls a socket ready that has less room
+    if (count > always_free) return false;
+    using namespace std::chrono_literals;
+    return commsocket::Select_Socket(socket_.Socket(), commsocket::TSELECTMODE::CHECKWRITE, 0ms).Ready;
+}
+
 void CT3OUTPUTSTREAM_TCPIP::Close() { commsocket::ShutdownSocketCon(socket_.Socket(), commsocket::TSHUTDOWNMODE::SH_OUT); }
 
 } // namespace t3outputstream_tcpip

@@ -70,6 +70,7 @@ public:
     explicit CT3OUTPUTSTREAM_TCPIP(t3sharedsocket::TSHAREDSOCKET socket) : socket_(std::move(socket)) {}
 
     void Write(std::span<const std::uint8_t> data) override;
+    bool Takes_At_Once(std::size_t count) const override;
     // The peer sees the end; what it still sends can be read.
     void Close() override;
     void Release() override { socket_.Release(); }
