@@ -12,6 +12,9 @@
 // MariaDB's driver reads one byte too far after it has cut a text. The address sanitizer asks for this list.
 extern "C" const char* __asan_default_suppressions();
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libmaodbc\n"; }
+// PostgreSQL's driver loses a few bytes for a statement that the server refuses.
+extern "C" const char* __lsan_default_suppressions();
+extern "C" const char* __lsan_default_suppressions() { return "leak:psqlodbcw\n"; }
 
 std::string sqlite_settings(const std::string& file) { return "JournalMode=WAL\nSyncPragma=OFF\nDatabase=" + file + "\n"; }
 
