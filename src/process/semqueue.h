@@ -10,6 +10,8 @@
 // first. Any number of threads may put and take at once.
 #pragma once
 
+#include <algorithm>
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <deque>
@@ -40,16 +42,18 @@ public:
     }
     [[nodiscard]] bool Put_Front(Pointer& element) { return insert(1, element, true); }
 
-    // Waits so many milliseconds for an element; 0 does not wait, -1 has no limit. Null when the time is over, when the queue
-    // is closed (its `Id` is 0 then), and when another thread was quicker: the caller asks again.
+    // Waits so many milliseconds for an element; 0 does not wait, -1 has no limit. Null when the time is over, and when the
+    // queue is closed: its `Id` is 0 then.
     Pointer Get(std::int32_t timeout) {
-        if (timeout != 0 && synchro::Wait_Event(event_, timeout) == synchro::WaitResult::TIMED_OUT) return nullptr;
-        const synchro::Guard guard(lock_);
-        if (count_ == 0) {
+        const auto begin = std::chrono::steady_clock::now();
+        for (std::int32_t left = timeout;; left = rest_of(timeout, begin)) {
+            if (left != 0 && synchro::Wait_Event(event_, left) == synchro::WaitResult::TIMED_OUT) return nullptr;
+            const synchro::Guard guard(lock_);
+            if (count_ > 0) return take();
             if (id_ == 0) synchro::Set_Event(event_); // for the next one who waits
-            return nullptr;
+            if (id_ == 0 || left == 0) return nullptr;
+            // Another thread was quicker.
         }
-        return take();
     }
 
     // From now on the queue refuses every element, and nobody waits for one. What still waited goes back to the caller.
@@ -76,6 +80,13 @@ public:
     const synchro::TEVSEM& Event() const { return event_; }
 
 private:
+    static std::int32_t rest_of(std::int32_t timeout, std::chrono::steady_clock::time_point begin) {
+        using std::chrono::milliseconds;
+        if (timeout < 0) return timeout;
+        const auto past = std::chrono::duration_cast<milliseconds>(std::chrono::steady_clock::now() - begin);
+        return static_cast<std::int32_t>(std::max<std::int64_t>(timeout - past.count(), 0));
+    }
+
     bool insert(std::size_t level, Pointer& element, bool front) {
         if (level < 1 || level > levels_.size()) checked::fail("no such level");
         bool is_first = false;
@@ -92,8 +103,7 @@ private:
             count_ = count;
             is_first = count_ == 1;
         }
-        // Not under the lock, which the woken thread needs at once. If somebody has taken the element meanwhile, one `Get` ends
-        // without any.
+        // Not under the lock, which the woken thread needs at once.
         if (is_first) synchro::Set_Event(event_);
         return true;
     }

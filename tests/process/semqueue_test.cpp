@@ -63,6 +63,23 @@ TEST(SemaphoreQueue, WaitsForAnElement) {
     producer.join();
 }
 
+TEST(SemaphoreQueue, IsWaitedForAsLongAsAskedWhateverOthersTake) {
+    using namespace std::chrono;
+    constexpr milliseconds limit(10);
+    for (int round = 0; round < 20; ++round) {
+        Queue queue;
+        Thread taker("taker", 0, [&] {
+            const auto start = steady_clock::now();
+            const bool found = queue.Get(limit.count()) != nullptr;
+            EXPECT_TRUE(found || steady_clock::now() - start >= limit);
+        });
+        auto element = request(round);
+        ASSERT_TRUE(queue.Put(element));
+        queue.Get(0);
+        taker.join();
+    }
+}
+
 TEST(SemaphoreQueue, HandsBackWhatWaitsWhenItCloses) {
     Queue queue;
     EXPECT_NE(queue.Id(), 0);
