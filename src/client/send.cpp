@@ -36,9 +36,24 @@ void stamp(m::CMESSAGE& message, const TCONNECTIONSLOT& slot, const SendOptions&
     message.header.clientId = options.sender_id != 0 ? options.sender_id : slot.ClientId.load();
 }
 
-void Write_To_Stream(const m::CMESSAGE& message, const TCONNECTIONSLOT& slot) {
+using Stream = std::shared_ptr<dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG>;
+
+Stream stream_of(const TCONNECTIONSLOT& slot) {
     if (!slot.Stream) throw errors::PROGRAM_ERROR("a connected slot without a stream");
-    slot.Stream->Send(message);
+    return slot.Stream;
+}
+
+// What happens to a message under the slot's lock. It is written without the lock, which the thread that receives and all
+// others that send need meanwhile. Null while there is no connection.
+Stream prepare(m::CMESSAGE& message, const SendOptions& options) {
+    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
+    const synchro::Guard guard(slot.Lock);
+    if (slot.State != TCONNECTIONSTATE::CONNECTED) return nullptr;
+    if (const auto hook = Send_Hook.load()) hook(message);
+    if (debuginfo::Is_On(category_of(message))) cono::Put_Line(message.Image(), Line_Kind::D);
+    stamp(message, slot, options);
+    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL);
+    return stream_of(slot);
 }
 
 void trace_packed(const m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
@@ -70,14 +85,7 @@ m::CPACKEDMESS packed(const m::CMESSAGE& message, const Destination& destination
 } // namespace
 
 void Send_Message(m::CMESSAGE& message, const SendOptions& options) {
-    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
-    const synchro::Guard guard(slot.Lock);
-    if (slot.State != TCONNECTIONSTATE::CONNECTED) return;
-    if (const auto hook = Send_Hook.load()) hook(message);
-    if (debuginfo::Is_On(category_of(message))) cono::Put_Line(message.Image(), Line_Kind::D);
-    stamp(message, slot, options);
-    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL);
-    Write_To_Stream(message, slot);
+    if (const Stream stream = prepare(message, options)) stream->Send(message);
 }
 
 void Send_If_Connected(m::CMESSAGE& message, const SendOptions& options) {
@@ -97,7 +105,7 @@ std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination,
     stamp(message, slot, options);
     Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);
     const m::CPACKEDMESS envelope = packed(message, destination);
-    Write_To_Stream(envelope, slot);
+    stream_of(slot)->Send(envelope);
     return envelope.packed.size();
 }
 

@@ -13,28 +13,38 @@ std::unique_ptr<m::CMESSAGE> Inbox::Arrived::match(const Wanted& wanted) {
 }
 
 void Inbox::put(std::unique_ptr<m::CMESSAGE> message, std::unique_ptr<m::CMESSAGE> envelope) {
-    const std::scoped_lock guard(lock_);
     Arrived arrived{std::move(message), std::move(envelope)};
-    for (Waiting* const waiting : waiting_) {
-        if (waiting->found) continue;
-        waiting->found = arrived.match(waiting->wanted);
-        if (waiting->found) return waiting->woken.notify_one();
+    std::unique_lock guard(lock_);
+    for (auto at = waiting_.begin(); at != waiting_.end(); ++at) {
+        Waiting& waiting = **at;
+        waiting.found = arrived.match(waiting.wanted);
+        if (!waiting.found) continue;
+        waiting_.erase(at);
+        guard.unlock();
+        return waiting.woken.set();
     }
     arrived_.push_back(std::move(arrived));
 }
 
 std::unique_ptr<m::CMESSAGE> Inbox::take(const Wanted& wanted, std::chrono::milliseconds limit) {
-    std::unique_lock guard(lock_);
-    for (auto at = arrived_.begin(); at != arrived_.end(); ++at) {
-        if (auto found = at->match(wanted)) {
-            arrived_.erase(at);
-            return found;
+    Waiting waiting{wanted};
+    {
+        const std::scoped_lock guard(lock_);
+        for (auto at = arrived_.begin(); at != arrived_.end(); ++at) {
+            if (auto found = at->match(wanted)) {
+                arrived_.erase(at);
+                return found;
+            }
+        }
+        waiting_.push_back(&waiting);
+    }
+    if (waiting.woken.wait(limit) == platform::WaitResult::TIMED_OUT) {
+        std::unique_lock guard(lock_);
+        if (std::erase(waiting_, &waiting) == 0) { // it is being woken
+            guard.unlock();
+            waiting.woken.wait(std::nullopt);
         }
     }
-    Waiting waiting{wanted};
-    const auto place = waiting_.insert(waiting_.end(), &waiting);
-    waiting.woken.wait_for(guard, limit, [&] { return waiting.found != nullptr; });
-    waiting_.erase(place);
     return std::move(waiting.found);
 }
 

@@ -2,15 +2,15 @@
 #pragma once
 
 #include <chrono>
-#include <condition_variable>
 #include <deque>
 #include <functional>
-#include <list>
 #include <memory>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "messages/core/message.h"
+#include "platform/event.h"
 
 namespace stand_in {
 
@@ -39,12 +39,12 @@ private:
     struct Waiting {
         const Wanted& wanted;
         std::unique_ptr<m::CMESSAGE> found{};
-        std::condition_variable woken{};
+        platform::Event woken{platform::EventState::NOT_SIGNALLED, platform::EventReset::AUTOMATIC};
     };
 
     std::mutex lock_; // guards what follows
     std::deque<Arrived> arrived_;
-    std::list<Waiting*> waiting_;
+    std::vector<Waiting*> waiting_;
 };
 
 } // namespace stand_in
