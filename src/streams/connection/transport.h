@@ -24,6 +24,7 @@ struct KernelAddress {
     std::string host1; // empty: this computer
     std::string host2; // on the second network
     std::int32_t port = 0;
+    std::int32_t port2 = 0; // on the second network; 0: the same
 };
 
 // The transport alone. Null when the kernel cannot be reached, which has been reported where the transport does that.
