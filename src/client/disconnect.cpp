@@ -30,7 +30,8 @@ void end_transactions() {
     transstore::data::Set_pgTransStoreData(nullptr);
 }
 
-// The send job writes what is still queued, and then closes the connection. A kernel that does not answer cannot hold it.
+// The send job writes what is still queued, and then closes the connection. A lost one is cut at once: a kernel that neither
+// reads nor answers would hold both jobs and the queue.
 void end_stream(TCONNECTIONSLOT& slot, bool lost = false) {
     const auto stream = std::exchange(slot.Stream, nullptr);
     if (!stream) return;

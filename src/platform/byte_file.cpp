@@ -20,13 +20,11 @@ int flags_of(ByteFile::Mode mode) {
     case ByteFile::Mode::REWRITE: return O_WRONLY | O_TRUNC;
     case ByteFile::Mode::CREATE: return O_WRONLY | O_CREAT | O_TRUNC;
     // Who appends first looks at what the file holds.
-    case ByteFile::Mode::APPEND:
-    case ByteFile::Mode::APPEND_OR_CREATE: return O_RDWR | O_APPEND;
+    case ByteFile::Mode::APPEND: return O_RDWR | O_APPEND;
+    case ByteFile::Mode::APPEND_OR_CREATE: return O_RDWR | O_APPEND | O_CREAT;
     }
     throw errors::RANGE_ERROR("unknown mode of a file");
 }
-
-int open_file(const std::string& path, int flags) { return ::open(path.c_str(), flags | O_CLOEXEC, 0666); }
 
 } // namespace
 
@@ -34,12 +32,7 @@ ByteFile::ByteFile(std::string_view name, Mode mode) : name_(name), writing_(mod
     const std::string path = native_path(name);
     // The operating system would take such a name for the shorter one before the NUL.
     if (path.find('\0') != std::string::npos) throw NAME_ERROR("a file name holds a NUL");
-    const int flags = flags_of(mode);
-    descriptor_ = Descriptor(open_file(path, flags));
-    if (!descriptor_ && errno == ENOENT && mode == Mode::APPEND_OR_CREATE) {
-        descriptor_ = Descriptor(open_file(path, flags | O_CREAT));
-        created_ = is_open();
-    }
+    descriptor_ = Descriptor(::open(path.c_str(), flags_of(mode) | O_CLOEXEC, 0666));
     if (!descriptor_ && errno == ENOENT) throw NAME_ERROR("no file " + name_);
     if (!descriptor_) fail("open");
 }
@@ -47,7 +40,6 @@ ByteFile::ByteFile(std::string_view name, Mode mode) : name_(name), writing_(mod
 ByteFile& ByteFile::operator=(ByteFile other) noexcept {
     std::swap(name_, other.name_);
     std::swap(descriptor_, other.descriptor_);
-    std::swap(created_, other.created_);
     std::swap(writing_, other.writing_);
     std::swap(buffer_, other.buffer_);
     std::swap(next_, other.next_);
@@ -115,11 +107,12 @@ void ByteFile::flush() {
 }
 
 void ByteFile::send(std::string_view bytes) {
-    while (!bytes.empty()) {
-        const ssize_t sent = TEMP_FAILURE_RETRY(::write(descriptor_.number(), bytes.data(), bytes.size()));
-        if (sent < 0) fail("write");
-        bytes.remove_prefix(static_cast<std::size_t>(sent));
-    }
+    if (!write_all(descriptor_.number(), bytes)) fail("write");
+}
+
+void ByteFile::cut_to(std::uint64_t size) {
+    buffer_.clear();
+    if (TEMP_FAILURE_RETRY(::ftruncate(descriptor_.number(), static_cast<off_t>(size))) != 0) fail("cut");
 }
 
 void ByteFile::rewind() {

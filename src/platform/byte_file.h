@@ -41,8 +41,6 @@ public:
     ~ByteFile();
 
     bool is_open() const { return static_cast<bool>(descriptor_); }
-    // True when APPEND_OR_CREATE met no file and made one.
-    bool created() const { return created_; }
 
     // --- reading; `read_at` and `size` also serve files that are appended to
 
@@ -59,6 +57,8 @@ public:
 
     void write(std::string_view bytes);
     void flush();
+    // Takes back what was appended since the file had this size, also the bytes that still wait.
+    void cut_to(std::uint64_t size);
 
     // Goes back to the beginning. A written file keeps its content until it is written over; appending goes on at the end.
     void rewind();
@@ -69,7 +69,6 @@ public:
 private:
     std::string name_;
     Descriptor descriptor_;
-    bool created_ = false;
     bool writing_ = false;
     std::string buffer_;   // read and not yet skipped, or written and not yet in the file
     std::size_t next_ = 0; // the first unread byte in the buffer

@@ -17,6 +17,7 @@
 
 #include "foundation/errors.h"
 #include "platform/path.h"
+#include "platform/terminal.h"
 #include "platform/thread.h"
 
 namespace platform {
@@ -33,11 +34,11 @@ public:
     explicit SpawnSettings(bool own_session) {
         posix_spawn_file_actions_init(&actions);
         posix_spawnattr_init(&attributes);
-        // This process may ignore broken pipes; other programs count on their signal.
+        // Other programs count on the signals that this process ignores.
         sigset_t signals;
         sigemptyset(&signals);
         posix_spawnattr_setsigmask(&attributes, &signals);
-        sigaddset(&signals, SIGPIPE);
+        for (const int signal : signals_of_failed_transfers()) sigaddset(&signals, signal);
         posix_spawnattr_setsigdefault(&attributes, &signals);
         const int session = own_session ? POSIX_SPAWN_SETSID : 0;
         posix_spawnattr_setflags(&attributes, static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | session));

@@ -3,6 +3,7 @@
 
 #include <unistd.h>
 
+#include <string_view>
 #include <utility>
 
 namespace platform {
@@ -33,5 +34,9 @@ public:
 private:
     int number_ = -1;
 };
+
+// Writes all bytes, in one system call where the other side takes them so. False leaves the reason in `errno`; a part of the
+// bytes may have been written.
+bool write_all(int descriptor, std::string_view bytes);
 
 } // namespace platform

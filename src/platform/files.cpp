@@ -33,12 +33,7 @@ bool copy_bytes(const Descriptor& source, Descriptor& target) {
         const ssize_t length = TEMP_FAILURE_RETRY(::read(source.number(), buffer.data(), buffer.size()));
         if (length < 0) return false;
         if (length == 0) return true;
-        for (ssize_t written = 0; written < length;) {
-            const ssize_t more = TEMP_FAILURE_RETRY(
-                ::write(target.number(), buffer.data() + written, static_cast<std::size_t>(length - written)));
-            if (more <= 0) return false;
-            written += more;
-        }
+        if (!write_all(target.number(), {buffer.data(), static_cast<std::size_t>(length)})) return false;
     }
 }
 

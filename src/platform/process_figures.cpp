@@ -15,6 +15,8 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include "platform/thread_niceness.h"
+
 namespace platform {
 
 namespace {
@@ -101,7 +103,7 @@ bool set_priority(Priority priority) {
 }
 
 bool set_thread_priority(Priority priority) {
-    return setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), niceness(priority)) == 0;
+    return change_own_niceness(priority == Priority::normal ? std::nullopt : std::optional(niceness(priority)));
 }
 
 std::int32_t own_id() { return getpid(); }

@@ -24,7 +24,8 @@ std::uint64_t allocated_bytes();
 
 enum class Priority : std::uint8_t { idle, normal, high, highest };
 bool set_priority(Priority priority);
-bool set_thread_priority(Priority priority); // of the calling thread
+// Of the calling thread alone: threads that it starts begin without the change. `normal` is what the thread began with.
+bool set_thread_priority(Priority priority);
 
 // --- any process; an id that no process has gives 0
 

@@ -58,16 +58,6 @@ int lock(const std::string& path, Descriptor& file) {
     return 0;
 }
 
-int write_all(const Descriptor& file, std::string_view text) {
-    while (!text.empty()) {
-        const ssize_t sent = TEMP_FAILURE_RETRY(::write(file.number(), text.data(), text.size()));
-        if (sent < 0) return errno;
-        text.remove_prefix(static_cast<std::size_t>(sent));
-    }
-    // Else a power failure may leave the new name without its content.
-    return ::fsync(file.number()) == 0 ? 0 : errno;
-}
-
 // Whoever could use the old file can use the new one.
 int keep_owner_and_rights(const Descriptor& file, const std::string& old) {
     struct stat status {};
@@ -83,7 +73,8 @@ int replace(const std::string& path, std::string_view text) {
     const Descriptor file(::open(aside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
     if (!file) return errno;
     int error = keep_owner_and_rights(file, path);
-    if (error == 0) error = write_all(file, text);
+    // Without the wait for the disk a power failure may leave the new name without its content.
+    if (error == 0 && !(write_all(file.number(), text) && ::fsync(file.number()) == 0)) error = errno;
     if (error == 0 && ::rename(aside.c_str(), path.c_str()) != 0) error = errno;
     if (error != 0) ::unlink(aside.c_str());
     return error;

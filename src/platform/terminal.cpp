@@ -6,6 +6,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include "platform/descriptor.h"
+
 namespace platform {
 
 void replace_missing_streams() {
@@ -17,7 +19,14 @@ void replace_missing_streams() {
 
 bool is_terminal(int descriptor) { return isatty(descriptor) == 1; }
 
-void survive_lost_readers() { std::signal(SIGPIPE, SIG_IGN); }
+std::span<const int> signals_of_failed_transfers() {
+    static constexpr int signals[]{SIGPIPE, SIGTTIN, SIGXFSZ};
+    return signals;
+}
+
+void survive_lost_readers() {
+    for (const int signal : signals_of_failed_transfers()) std::signal(signal, SIG_IGN);
+}
 
 void set_terminal_title(int descriptor, std::string_view title) {
     std::string sequence = "\033]0;";
@@ -35,13 +44,7 @@ void set_terminal_title(int descriptor, std::string_view title) {
     write_output(descriptor, sequence);
 }
 
-void write_output(int descriptor, std::string_view bytes) {
-    while (!bytes.empty()) {
-        const ssize_t written = TEMP_FAILURE_RETRY(write(descriptor, bytes.data(), bytes.size()));
-        if (written <= 0) return;
-        bytes.remove_prefix(static_cast<std::size_t>(written));
-    }
-}
+void write_output(int descriptor, std::string_view bytes) { write_all(descriptor, bytes); }
 
 std::string read_input(int descriptor, std::size_t count) {
     std::string bytes(count, '\0');

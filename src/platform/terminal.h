@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -16,8 +17,11 @@ void replace_missing_streams();
 
 bool is_terminal(int descriptor);
 
-// From now on a write to a pipe or connection whose reader is gone fails; before that it ends the process.
+// From now on no read or write ends or stops the process. These fail instead: a write to a pipe or connection whose reader is
+// gone, a write beyond the limit on file sizes, a read of the terminal from the background.
 void survive_lost_readers();
+// The signals that are ignored for that. Programs that this one starts get them back.
+std::span<const int> signals_of_failed_transfers();
 
 // Shows a title on the terminal's window, without the control characters in it.
 void set_terminal_title(int descriptor, std::string_view title);

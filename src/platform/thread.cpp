@@ -4,13 +4,16 @@
 #include <array>
 #include <atomic>
 #include <cstdio>
+#include <utility>
 
 #include <pthread.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include "foundation/errors.h"
 #include "platform/crash_signals.h"
+#include "platform/thread_niceness.h"
 
 namespace platform {
 
@@ -21,13 +24,19 @@ std::atomic<EscapeHandler> escape_handler = nullptr;
 struct Start {
     std::string name;
     std::function<void()> body;
+    std::optional<int> niceness; // where it is not that of the maker
 };
 
 thread_local std::string own_name;
+thread_local std::optional<int> usual_niceness;
+
+// To this system the "process" of a priority is one thread, and 0 is the calling one.
+bool set_niceness(int niceness) { return setpriority(PRIO_PROCESS, 0, niceness) == 0; }
 
 void* run(void* argument) {
     const std::unique_ptr<Start> start(static_cast<Start*>(argument));
     own_name = std::move(start->name);
+    if (start->niceness) set_niceness(*start->niceness);
     // The system's tools show at most 15 bytes.
     pthread_setname_np(pthread_self(), own_name.substr(0, 15).c_str());
     const FaultStack fault_stack;
@@ -52,7 +61,7 @@ struct Thread::Handle {
 Thread::Thread(std::string name, std::size_t stack_size, std::function<void()> body) {
     auto handle = std::make_unique<Handle>();
     handle->joined = true; // until there is a thread to let go
-    auto start = std::make_unique<Start>(std::move(name), std::move(body));
+    auto start = std::make_unique<Start>(std::move(name), std::move(body), usual_niceness);
 
     const auto page = static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
     const std::size_t size = std::max(stack_size, smallest_stack);
@@ -72,6 +81,12 @@ void Thread::join() {
     pthread_join(handle_->id, nullptr);
     handle_->joined = true;
     handle_.reset();
+}
+
+bool change_own_niceness(std::optional<int> niceness) {
+    if (!niceness) return !usual_niceness || set_niceness(*std::exchange(usual_niceness, std::nullopt));
+    if (!usual_niceness) usual_niceness = getpriority(PRIO_PROCESS, 0);
+    return set_niceness(*niceness);
 }
 
 std::string_view thread_name() { return own_name; }

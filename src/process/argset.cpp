@@ -60,6 +60,7 @@ void parse_all(bool Accept_Application_Option) {
     for (std::int32_t number = 1; number <= nrcommand_line::Argument_Count(); ++number) {
         Parse_Argument(nrcommand_line::Argument(number), Accept_Application_Option);
     }
+    arguments::Application_Name_At_Start = arguments::Application_Name.get();
     if (!arguments::Redundancy_Group.get().empty() && !arguments::Server_Name.get().empty()) {
         arguments::Redundancy_Group = "";
         cono::Put_Line("Cannot use parameter /S together with /RD. /RD ignored.", Line_Kind::W);

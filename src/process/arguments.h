@@ -60,8 +60,9 @@ using Unbounded = TextSetting<std::string>;
 enum class TLANGUAGE : std::uint8_t { SK, CZ, EN, RU, KZ, RS };
 
 // --- who this is and where the kernel is
-inline Bounded<32> Application_Name;
-inline Bounded<80> Server_Name; // empty: this computer
+inline Bounded<32> Application_Name;          // each connect answer replaces it
+inline Bounded<32> Application_Name_At_Start; // as the start arguments gave it
+inline Bounded<80> Server_Name;               // empty: this computer
 inline Bounded<80> Second_Server_Name;
 inline Bounded<80> Workstation_Name;
 inline Setting<std::int32_t> Workstation_Number = 0;

@@ -19,7 +19,7 @@ void set(krvu::sbutf8::Bounded<N>& field, const std::string& text) {
 
 void describe(m::COBJDESCRIPT& message, std::uint32_t id, const std::string& name, std::uint32_t parent = 0) {
     message.object.item.object_id = id;
-    message.object.item.word_a = parent;
+    message.object.item.database_id = parent;
     set(message.object.item.object_name, name);
 }
 
@@ -51,7 +51,7 @@ void define(Kernel& kernel, const Table& table) {
     m::d::CDB_TABLEMSG message;
     describe(message, table.id, table.name, table.database);
     message.table.structure_id = table.structure;
-    message.table.kind = table.access;
+    message.table.access_right = table.access;
     set(message.table.table_name, table.table_name);
     set(message.table.key_columns, table.key_columns);
     kernel.send(message);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/readable_name.h"
+#include "messages/m-bcast/bcast.h"
 #include "messages/m-o/values.h"
 #include "messages/packages.h"
 #include "tests/messages/filled.h"
@@ -42,7 +43,8 @@ TEST_F(Registry, UnknownNamesEndTheReadingBehindTheName) {
         EXPECT_EQ(stream.position, end_of_name);
     };
     const auto any = [](ByteStream& stream) { messages::read_with_class<m::CMESSAGE>(stream); };
-    for (const char* name : {"m.o.nv", "M.O.NV ", "M.O.CNOSUCHCLASS", "CLIENT.CEXECRUNNABLEACTION", "M.BCAST.CBCINFO"})
+    for (const char* name : {"m.o.nv", "M.O.NV ", "M.O.CNOSUCHCLASS", "CLIENT.CEXECRUNNABLEACTION", "M.BCAST.CBCINFO",
+                             "M.REGISTERTABTRIGGER.CUNREGISTERTABTRIGGER"})
         expect_unknown(name, any);
     expect_unknown("M.CMESSAGE", [](ByteStream& stream) { messages::read_with_class<m::o::NV>(stream); });
 }
@@ -57,4 +59,14 @@ TEST_F(Registry, ASecondRegistrationIsNamed) {
             EXPECT_EQ(failure.message(), std::string(twice.name) + " is registered twice");
         }
     }
+}
+
+TEST_F(Registry, ComparesClassesThatNeverTravel) {
+    for (const messages::ClassEntry* entry : messages::all_classes()) EXPECT_NE(entry->equal, nullptr) << entry->name;
+
+    m::bcast::rd::CIAMHOT one, two;
+    one.Name = "one";
+    two.Name = "two";
+    EXPECT_TRUE(messages::equal(one, *messages::copy(one)));
+    EXPECT_FALSE(messages::equal(one, two));
 }

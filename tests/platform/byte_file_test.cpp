@@ -66,8 +66,8 @@ TEST(ByteFile, Failures) {
     EXPECT_THROW(ByteFile(directory / std::string_view("a\0b", 3), CREATE), platform::NAME_ERROR);
     EXPECT_TRUE(std::filesystem::is_empty(directory.path()));
 
-    EXPECT_TRUE(ByteFile(directory.path() + "\\log", APPEND_OR_CREATE).created());
-    EXPECT_FALSE(ByteFile(directory / "log", APPEND_OR_CREATE).created());
+    ByteFile(directory.path() + "\\log", APPEND_OR_CREATE).close();
+    EXPECT_TRUE(std::filesystem::exists(directory / "log"));
 
     // A full device shows when the bytes go out, and the file can be closed all the same.
     ByteFile full("/dev/full", APPEND);

@@ -114,4 +114,20 @@ void utils::Copy_UTF8_To_WCHAR_Buffer(std::span<char16_t> buffer, std::string_vi
     buffer[length] = 0;
 }
 
+std::size_t utils::Store_UTF32_In_WCHAR_Buffer(std::span<char16_t> buffer, std::u32string_view text) {
+    std::size_t stored = 0;
+    for (const char32_t code_point : text) {
+        const std::size_t units = code_point <= 0xFFFF ? 1 : 2;
+        if (units > buffer.size() - stored) break;
+        put_units(code_point, &buffer[stored]);
+        stored += units;
+    }
+    return stored;
+}
+
+void utils::Copy_UTF32_To_WCHAR_Buffer(std::span<char16_t> buffer, std::u32string_view text) {
+    if (buffer.empty()) return;
+    buffer[Store_UTF32_In_WCHAR_Buffer(buffer.first(buffer.size() - 1), text)] = 0;
+}
+
 } // namespace krvu::sfutf16

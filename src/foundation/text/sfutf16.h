@@ -77,4 +77,9 @@ namespace krvu::sfutf16::utils {
 // Writes the text and a NUL into a buffer of a system call, cut to what fits; an empty buffer stays as it is.
 void Copy_UTF8_To_WCHAR_Buffer(std::span<char16_t> buffer, std::string_view text);
 
+// These write whole characters while they fit, so no surrogate pair is cut. The first gives the number of units and adds no
+// NUL.
+std::size_t Store_UTF32_In_WCHAR_Buffer(std::span<char16_t> buffer, std::u32string_view text);
+void Copy_UTF32_To_WCHAR_Buffer(std::span<char16_t> buffer, std::u32string_view text);
+
 } // namespace krvu::sfutf16::utils

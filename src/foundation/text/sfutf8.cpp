@@ -7,6 +7,7 @@
 #include <iterator>
 
 #include "foundation/checked.h"
+#include "foundation/text/com_lib.h"
 #include "foundation/text/error_hook.h"
 
 namespace krvu::sfutf8 {
@@ -193,7 +194,7 @@ Text Concat(const Text& left, const Text& right) {
     return {left.bytes() + right.bytes(), left.first()};
 }
 
-std::string From_C_String(std::string_view buffer) { return std::string(buffer.substr(0, buffer.find('\0'))); }
+std::string From_C_String(std::string_view buffer) { return std::string(com_lib::From_C_Buffer(buffer)); }
 
 std::int64_t Next_Char_Start(const Text& text, std::int64_t from) {
     if (from > text.last()) return text.last() + 1;

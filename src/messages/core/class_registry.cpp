@@ -1,6 +1,5 @@
 #include "messages/core/class_registry.h"
 
-#include <algorithm>
 #include <map>
 #include <typeindex>
 #include <unordered_map>
@@ -12,10 +11,12 @@ namespace messages {
 
 namespace {
 
+// Any name that a peer may have fits, so that the failure can tell it.
+constexpr std::int64_t longest_name_read = 256;
+
 struct Registry {
     std::map<std::string_view, ClassEntry> by_name;
     std::unordered_map<std::type_index, const ClassEntry*> by_type;
-    std::size_t longest_name = 0;
 };
 
 // Filled at start and never destroyed: threads may still read messages while the process ends.
@@ -32,7 +33,6 @@ void register_class(const ClassEntry& entry) {
     if (!added || !classes.by_type.emplace(*entry.type, &place->second).second) {
         throw errors::PROGRAM_ERROR(std::string(entry.name) + " is registered twice");
     }
-    classes.longest_name = std::max(classes.longest_name, entry.name.size());
 }
 
 const ClassEntry* find_class(std::string_view name) {
@@ -59,7 +59,10 @@ const ClassEntry& class_of(const m::CMESSAGE& message) {
 std::unique_ptr<m::CMESSAGE> copy(const m::CMESSAGE& message) { return class_of(message).copy(message); }
 
 bool equal(const m::CMESSAGE& left, const m::CMESSAGE& right) {
-    return typeid(left) == typeid(right) && class_of(left).equal(left, right);
+    if (typeid(left) != typeid(right)) return false;
+    const ClassEntry& entry = class_of(left);
+    if (!entry.equal) throw errors::PROGRAM_ERROR(std::string(entry.name) + " cannot be compared");
+    return entry.equal(left, right);
 }
 
 void write_with_class(root_stream::ROOT_STREAM& stream, const m::CMESSAGE& message) {
@@ -74,7 +77,7 @@ std::unique_ptr<m::CMESSAGE> read_class(root_stream::ROOT_STREAM& stream) {
     const auto first = root_stream::get<std::int32_t>(stream);
     const auto last = root_stream::get<std::int32_t>(stream);
     const std::int64_t length = std::int64_t{last} - first + 1;
-    if (length < 1 || length > static_cast<std::int64_t>(registry().longest_name)) {
+    if (length < 1 || length > longest_name_read) {
         throw UNKNOWN_CLASS("a class name of " + number::decimal(length) + " bytes");
     }
     const auto name = root_stream::read_buffer<std::string>(stream, static_cast<std::size_t>(length));

@@ -3,7 +3,8 @@
 //     message with its class = name:text leading fields header fields
 //
 // Each package has one table of its classes, and messages/packages.h calls all tables when the program starts. After that the
-// registry is only read, by any thread. A message has neither length nor end mark: after a failure the stream is of no more use.
+// registry is only read, by any thread. A message has neither length nor end mark: after a failure the stream is of no more
+// use.
 #pragma once
 
 #include <concepts>
@@ -26,7 +27,7 @@ using UNKNOWN_CLASS = errors::Named<"M.UNKNOWN_CLASS">;
 struct ClassEntry {
     std::string_view name; // a literal
     const std::type_info* type;
-    std::unique_ptr<m::CMESSAGE> (*create)();                             // null: the class never travels
+    std::unique_ptr<m::CMESSAGE> (*create)(); // null: the class never travels
     std::unique_ptr<m::CMESSAGE> (*copy)(const m::CMESSAGE&) = nullptr;
     bool (*equal)(const m::CMESSAGE&, const m::CMESSAGE&) = nullptr;
     void (*write)(root_stream::ROOT_STREAM&, const m::CMESSAGE&) = nullptr; // leading fields, then all others
@@ -34,7 +35,9 @@ struct ClassEntry {
 };
 
 template <class T>
-concept HasLeading = requires(T& message, root_stream::Writer& writer) { message.leading(writer); };
+concept HasLeading = requires(T& message, root_stream::Writer& writer) {
+    message.leading(writer);
+};
 
 // The leading fields and the fields of a message of a known class, without its name.
 template <std::derived_from<m::CMESSAGE> T>
@@ -57,6 +60,15 @@ std::unique_ptr<m::CMESSAGE> copy_of(const m::CMESSAGE& message) {
     return std::make_unique<T>(static_cast<const T&>(message));
 }
 
+template <std::derived_from<m::CMESSAGE> T>
+bool equal_as(const m::CMESSAGE& left, const m::CMESSAGE& right) {
+    return static_cast<const T&>(left) == static_cast<const T&>(right);
+}
+
+// An inherited comparison does not count: it would pass over the class's own fields.
+template <class T>
+concept HasOwnEquality = std::same_as<decltype(&T::operator==), bool (T::*)(const T&) const>;
+
 // The row of a class; `name` is a literal.
 template <std::derived_from<m::CMESSAGE> T>
 ClassEntry entry(std::string_view name) {
@@ -65,9 +77,7 @@ ClassEntry entry(std::string_view name) {
         &typeid(T),
         [] { return std::unique_ptr<m::CMESSAGE>(std::make_unique<T>()); },
         copy_of<T>,
-        [](const m::CMESSAGE& left, const m::CMESSAGE& right) {
-            return static_cast<const T&>(left) == static_cast<const T&>(right);
-        },
+        equal_as<T>,
         [](root_stream::ROOT_STREAM& stream, const m::CMESSAGE& message) { output(stream, static_cast<const T&>(message)); },
         [](root_stream::ROOT_STREAM& stream, m::CMESSAGE& message) { input(stream, static_cast<T&>(message)); },
     };
@@ -76,7 +86,9 @@ ClassEntry entry(std::string_view name) {
 // A class that no reader may create: traces print its name and it can be copied, on the stream it is unknown.
 template <std::derived_from<m::CMESSAGE> T>
 ClassEntry entry_for_name_only(std::string_view name) {
-    return {name, &typeid(T), nullptr, copy_of<T>};
+    ClassEntry row{name, &typeid(T), nullptr, copy_of<T>};
+    if constexpr (HasOwnEquality<T>) row.equal = equal_as<T>;
+    return row;
 }
 
 // Adds a class at start. A name or class that is registered already is a PROGRAM_ERROR.
@@ -92,7 +104,7 @@ const ClassEntry& class_of(const m::CMESSAGE& message);
 inline std::string_view External_Name(const m::CMESSAGE& message) { return class_of(message).name; }
 
 std::unique_ptr<m::CMESSAGE> copy(const m::CMESSAGE& message);
-// Messages of different classes are never equal.
+// Messages of different classes are never equal. A PROGRAM_ERROR for a class that has no comparison of its own.
 bool equal(const m::CMESSAGE& left, const m::CMESSAGE& right);
 
 // The class's name, then the message.
@@ -101,8 +113,8 @@ void write_with_class(root_stream::ROOT_STREAM& stream, const m::CMESSAGE& messa
 // Reads a name and a default message of that class, which is not filled yet: a caller checks its family first.
 std::unique_ptr<m::CMESSAGE> read_class(root_stream::ROOT_STREAM& stream);
 
-// Reads a message with its class, which must be `Root` or descend from it. UNKNOWN_CLASS before anything but the name is read; a
-// name longer than any registered one is not even read.
+// Reads a message with its class, which must be `Root` or descend from it. UNKNOWN_CLASS before anything but the name is read;
+// a name of more than 256 bytes is not even read.
 template <std::derived_from<m::CMESSAGE> Root>
 std::unique_ptr<Root> read_with_class(root_stream::ROOT_STREAM& stream) {
     std::unique_ptr<m::CMESSAGE> message = read_class(stream);

@@ -21,10 +21,14 @@ struct CBCMESSAGE : CMESSAGE {
     std::array<std::uint8_t, 16> SockAddr{}; // as the socket layer gives it
     krvu::sbutf8::BOUNDED_200 AddrText;      // in dotted form
     std::int32_t Port = 0;
+
+    bool operator==(const CBCMESSAGE&) const = default;
 };
 
 // Asks all processes for their CBCINFO.
-struct CBCREQINFO : CBCMESSAGE {};
+struct CBCREQINFO : CBCMESSAGE {
+    bool operator==(const CBCREQINFO&) const = default;
+};
 
 struct CBCINFO : CBCMESSAGE {
     krvu::sbutf8::BOUNDED_80 Name; // of the process
@@ -33,6 +37,7 @@ struct CBCINFO : CBCMESSAGE {
     double StartTime = 0.0;
 
     void part(auto&& f) { f(Name, HostName, IsKernel, StartTime); }
+    bool operator==(const CBCINFO&) const = default;
 };
 
 struct CBCINFO_1_KRNL : CBCINFO {
@@ -43,6 +48,7 @@ struct CBCINFO_1_KRNL : CBCINFO {
     std::int32_t InfoNumber4 = 0;
 
     void part(auto&& f) { f(InfoText, InfoNumber1, InfoNumber2, InfoNumber3, InfoNumber4); }
+    bool operator==(const CBCINFO_1_KRNL&) const = default;
 };
 
 // A kernel of a redundancy group.
@@ -56,6 +62,7 @@ struct CBCINFO_1_1_REDUNDKRNL : CBCINFO_1_KRNL {
     std::int32_t StateNumber = 0;
 
     void part(auto&& f) { f(GroupName, IPAddr1, IPAddr2, StateTime, State, NotReady, StateNumber); }
+    bool operator==(const CBCINFO_1_1_REDUNDKRNL&) const = default;
 };
 
 struct TEXTRECORD {
@@ -74,6 +81,7 @@ struct CBCINFO_1_1_1_REDUNDKRNL : CBCINFO_1_1_REDUNDKRNL {
     TEXTRECORD ExtRecord;
 
     void part(auto&& f) { f(ExtRecord); }
+    bool operator==(const CBCINFO_1_1_1_REDUNDKRNL&) const = default;
 };
 
 struct CBCINFO_1_2_KRNL : CBCINFO_1_KRNL {
@@ -82,6 +90,7 @@ struct CBCINFO_1_2_KRNL : CBCINFO_1_KRNL {
     TEXTRECORD ExtRecord;
 
     void part(auto&& f) { f(ExtText1, ExtText2, ExtRecord); }
+    bool operator==(const CBCINFO_1_2_KRNL&) const = default;
 };
 
 // Its number of entries stands before the text.
@@ -99,14 +108,19 @@ struct CBCRDTABLE : CBCMESSAGE {
     messages::List<Entry> Entries;
 
     void part(auto&& f) { f(Entries.count(), TableText, Entries); }
+    bool operator==(const CBCRDTABLE&) const = default;
 };
 
 namespace rd {
 
 // The kernel is about to become hot.
-struct CIGOTOHOT : CBCINFO_1_1_REDUNDKRNL {};
+struct CIGOTOHOT : CBCINFO_1_1_REDUNDKRNL {
+    bool operator==(const CIGOTOHOT&) const = default;
+};
 
-struct CIAMHOT : CBCINFO_1_1_REDUNDKRNL {};
+struct CIAMHOT : CBCINFO_1_1_REDUNDKRNL {
+    bool operator==(const CIAMHOT&) const = default;
+};
 
 } // namespace rd
 

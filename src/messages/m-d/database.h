@@ -15,7 +15,6 @@ struct CDB_CONNECTDEFMSG : COBJDESCRIPT {
     bool operator==(const CDB_CONNECTDEFMSG&) const = default;
 };
 
-// The table's database is `object.item.word_a`.
 struct CDB_TABLEMSG : COBJDESCRIPT {
     sqlrec32::TDBTABLEDATA table;
 

@@ -3,6 +3,7 @@
 // This program carries these messages. The number in a field's name is its place in the form.
 #pragma once
 
+#include "foundation/enumeration.h"
 #include "messages/core/list.h"
 #include "messages/m/roots.h"
 
@@ -90,6 +91,9 @@ struct CSTATUSTEXTDATA : COBJDESCRIPT {
     }
     bool operator==(const CSTATUSTEXTDATA&) const = default;
 };
+
+ENUMERATION(TSTATETEXTGROUP, std::uint8_t, T_BODE, T_DIDOUT, T_PROC, T_ALARM, T_STA, T_QX, T_PRAL, T_LIMIT, T_STATUS, T_ACTION,
+            T_ALCTRL)
 
 // The texts that are shown for the states of values, in one group for each kind of state. A text's place is the state's code.
 struct CSYSTEMSTTEXTDATA : CMESSAGE {

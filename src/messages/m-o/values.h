@@ -5,22 +5,21 @@
 #pragma once
 
 #include "messages/m/roots.h"
+#include "messages/records/mess32.h"
 
 namespace m::o {
 
 using namespace krvu::sbutf8;
 
 // The new value of an object.
-struct NV : CMESSAGE {
+struct NV : CMESSAGE, mess32::TVALUEDATA {
     bool flag = false;
-    std::uint32_t id = 0; // the object
-    std::uint32_t idClient = 0;
-    global::TUNIVAL value;
 
     std::string Image() const override;
     void fields(auto&& f) {
         CMESSAGE::fields(f);
-        f(flag, id, idClient, value);
+        f(flag);
+        TVALUEDATA::fields(f);
     }
     bool operator==(const NV&) const = default;
 };

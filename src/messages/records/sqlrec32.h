@@ -23,7 +23,7 @@ struct TOBJITEMDATA {
     BOUNDED_64 object_name;
     BOUNDED_128 long_text;
     global::TOBJECTTYPE object_type = global::TOBJECTTYPE::SYSTEM;
-    std::uint32_t word_a = 0; // of a table: the database that it belongs to
+    std::uint32_t database_id = 0; // of a table
     std::uint8_t byte_a = 0;
     std::int32_t integer_a = 0;
     std::int32_t integer_b = 0;
@@ -47,8 +47,9 @@ struct TOBJITEMDATA {
     std::uint8_t byte_b = 0;
 
     void fields(auto&& f) {
-        f(object_id, object_name, long_text, object_type, word_a, byte_a, integer_a, integer_b, real_a, real_b, word_b, flag_a,
-          short_text, flag_b, real_c, real_d, real_e, real_f, ids, real_g, integer_c, flag_c, text_a, text_b, word_c, byte_b);
+        f(object_id, object_name, long_text, object_type, database_id, byte_a, integer_a, integer_b, real_a, real_b, word_b,
+          flag_a, short_text, flag_b, real_c, real_d, real_e, real_f, ids, real_g, integer_c, flag_c, text_a, text_b, word_c,
+          byte_b);
     }
     bool operator==(const TOBJITEMDATA&) const = default;
 };
@@ -67,7 +68,7 @@ struct TOBJDEFDATA {
 // A table of a database whose rows have the columns of a structure.
 struct TDBTABLEDATA {
     std::uint32_t structure_id = 0;
-    std::uint8_t kind = 0;
+    std::uint8_t access_right = 0; // 0 none, 1 to read, 2 to read and write
     BOUNDED_64 table_name;         // in the database
     BOUNDED_32 key_columns;        // numbers of columns, as the next two lists
     std::int32_t DB_DeepCol = 0;   // the column with the time of a row, from 1; 0 for none
@@ -77,7 +78,8 @@ struct TDBTABLEDATA {
     bool flag = false;
 
     void fields(auto&& f) {
-        f(structure_id, kind, table_name, key_columns, DB_DeepCol, time_depth, optional_columns, not_null_columns, flag);
+        f(structure_id, access_right, table_name, key_columns, DB_DeepCol, time_depth, optional_columns, not_null_columns,
+          flag);
     }
     bool operator==(const TDBTABLEDATA&) const = default;
 };
@@ -87,8 +89,8 @@ struct TDBCONNECTDATA {
     BOUNDED_32 user_name;
     BOUNDED_32 password;
     BOUNDED_32 data_source;
-    bool times_in_utc = false;    // with a fixed offset in place of the rules of local time
-    std::int32_t utc_offset = 1;  // in hours
+    bool times_in_utc = false;   // with a fixed offset in place of the rules of local time
+    std::int32_t utc_offset = 1; // in hours
     BOUNDED_80 parameters;
 
     void fields(auto&& f) { f(user_name, password, data_source, times_in_utc, utc_offset, parameters); }

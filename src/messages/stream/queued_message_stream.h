@@ -84,7 +84,7 @@ public:
     // Writes a frame at once. Only for a connection whose send job does not run, and without a flush.
     void Write_Frame(const m::CMESSAGE& message);
 
-    // Makes the receive job see the end of the stream soon, from any thread.
+    // Gives the connection up, from any thread: the receive job sees its end, and what is still queued is dropped.
     void Abort_Transport() const { chain_->Abort(); }
 
     const std::string& Name() const { return name_; }

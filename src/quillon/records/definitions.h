@@ -59,8 +59,8 @@ struct TTABLEDEFINITION {
     std::vector<std::int32_t> not_null_columns;
 
     std::string_view name() const { return object.item.object_name; }
-    std::uint32_t database_id() const { return object.item.word_a; }
-    std::uint8_t access_right() const { return table.kind; }
+    std::uint32_t database_id() const { return object.item.database_id; }
+    std::uint8_t access_right() const { return table.access_right; }
 };
 
 // What the database has said about a table's columns, with the definitions that it was asked for.

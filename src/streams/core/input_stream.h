@@ -82,7 +82,8 @@ private:
 // A transport whose reads can wait for long.
 class CT3ABORTABLEINPUTSTREAM : public CT3INPUTSTREAM {
 public:
-    // From any thread: a read that waits returns the end of the stream within about a second. Nothing is closed.
+    // From any thread: gives the connection up in both directions. A read that waits returns the end of the stream, a write
+    // that waits for the peer returns, and later writes are dropped. It writes no line, and the streams are still to be closed.
     virtual void Abort() = 0;
 };
 

@@ -41,7 +41,7 @@ public:
     Pair Top() const;
     t3inputstream::CT3INPUTSTREAM& Transport_Input() const;
 
-    // From any thread, before the end of the chain: ends a read that waits, where the transport can do that.
+    // From any thread, before the end of the chain: ends a read and a write that wait, where the transport can do that.
     void Abort() const;
 
     const std::string& Description() const { return description_; }

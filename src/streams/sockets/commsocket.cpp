@@ -91,10 +91,10 @@ TTRANSFER Receive(const TSOCKET& socket, std::span<std::uint8_t> buffer, const E
     return transfer(received, "recv", socket, sink);
 }
 
-TTRANSFER Send(const TSOCKET& socket, std::span<const std::uint8_t> bytes) {
+TTRANSFER Send(const TSOCKET& socket, std::span<const std::uint8_t> bytes, const Error_Sink& sink) {
     Transferred sent = socket.Handle.send(bytes);
     if (sent.error == would_block) sent.error = timed_out;
-    return transfer(sent, "send", socket);
+    return transfer(sent, "send", socket, sink);
 }
 
 NonBlockingTransfer Receive_Non_Blocking(const TSOCKET& socket, std::span<std::uint8_t> buffer) {

@@ -104,7 +104,7 @@ struct TTRANSFER {
 };
 TTRANSFER Receive(const TSOCKET& socket, std::span<std::uint8_t> buffer, const Error_Sink& sink = nullptr);
 // One send, which may take a part of the bytes.
-TTRANSFER Send(const TSOCKET& socket, std::span<const std::uint8_t> bytes);
+TTRANSFER Send(const TSOCKET& socket, std::span<const std::uint8_t> bytes, const Error_Sink& sink = nullptr);
 
 struct NonBlockingTransfer : TTRANSFER {
     bool Would_Block = false;

@@ -64,9 +64,9 @@ bool Set_No_Delay(const TSOCKET& socket, bool enabled) {
                              {.Name = TOPTIONNAME::NO_DELAY, .Enabled = enabled});
 }
 
-bool Send_All(const TSOCKET& socket, std::span<const std::uint8_t> bytes) {
+bool Send_All(const TSOCKET& socket, std::span<const std::uint8_t> bytes, const commsocket::Error_Sink& sink) {
     while (!bytes.empty()) {
-        const TTRANSFER sent = Send(socket, bytes);
+        const TTRANSFER sent = Send(socket, bytes, sink);
         if (!sent.Success || sent.Disconnected) return false;
         bytes = bytes.subspan(sent.Count);
     }

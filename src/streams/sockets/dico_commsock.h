@@ -23,7 +23,8 @@ bool OpenAndConnectSocket(std::string_view host, commsocket::TSOCKET& socket, st
 bool Set_No_Delay(const commsocket::TSOCKET& socket, bool enabled);
 
 // All bytes or a failure, however long the peer takes.
-bool Send_All(const commsocket::TSOCKET& socket, std::span<const std::uint8_t> bytes);
+bool Send_All(const commsocket::TSOCKET& socket, std::span<const std::uint8_t> bytes,
+              const commsocket::Error_Sink& sink = nullptr);
 bool Receive_Exact(const commsocket::TSOCKET& socket, std::span<std::uint8_t> buffer);
 
 // The same, until another thread sets the flag: then they fail within a second, even if data are waiting.

@@ -1,10 +1,12 @@
 #include "streams/tcpip/tcpip_streams.h"
 
+#include <atomic>
 #include <chrono>
 #include <utility>
 
 #include "foundation/errors.h"
 #include "foundation/text/image.h"
+#include "platform/socket_options.h"
 #include "streams/sockets/dico_commsock.h"
 
 namespace t3sharedsocket {
@@ -17,6 +19,7 @@ struct TSHAREDSOCKET::Owner {
     Owner& operator=(const Owner&) = delete;
 
     const commsocket::TSOCKET socket;
+    std::atomic<bool> aborted = false;
 };
 
 TSHAREDSOCKET::TSHAREDSOCKET(const commsocket::TSOCKET& socket) : owner_(std::make_shared<Owner>(socket)) {}
@@ -25,6 +28,17 @@ const commsocket::TSOCKET& TSHAREDSOCKET::Socket() const {
     if (!owner_) throw errors::PROGRAM_ERROR("the stream has released its socket");
     return owner_->socket;
 }
+
+void TSHAREDSOCKET::Abort() const {
+    if (!owner_ || owner_->aborted.exchange(true)) return;
+    // Neither call is reported: the connection may be gone already, and callers hold locks under which no line is written.
+    const platform::Socket& socket = owner_->socket.Handle;
+    platform::set_option(socket, platform::SocketLevel::SOCKET_LEVEL,
+                         {.Name = platform::SocketOptionName::LINGER, .Enabled = true});
+    socket.shutdown(platform::ShutdownMode::SH_BOTH);
+}
+
+bool TSHAREDSOCKET::Aborted() const { return owner_ && owner_->aborted; }
 
 } // namespace t3sharedsocket
 
@@ -43,12 +57,11 @@ CT3INPUTSTREAM_TCPIP::CT3INPUTSTREAM_TCPIP(t3sharedsocket::TSHAREDSOCKET socket)
 
 TDATABLOCK CT3INPUTSTREAM_TCPIP::fetch() {
     for (;;) {
-        // The time-out bounds how long an abort goes unseen.
         const commsocket::Selected selected =
             commsocket::Select_Socket(socket_.Socket(), commsocket::TSELECTMODE::CHECKREAD, std::chrono::seconds(1));
         if (!selected.Success) return failure("");
         if (selected.Ready) return receive();
-        if (aborted_) return {};
+        if (socket_.Aborted()) return {};
     }
 }
 
@@ -56,7 +69,7 @@ TDATABLOCK CT3INPUTSTREAM_TCPIP::receive() {
     std::string report;
     const commsocket::TTRANSFER received =
         commsocket::Receive(socket_.Socket(), buffer_, [&](std::string_view text) { report = text; });
-    if (!received.Success) return failure(report);
+    if (!received.Success) return socket_.Aborted() ? TDATABLOCK{} : failure(report);
     return {std::span(buffer_).first(received.Count), nullptr};
 }
 
@@ -65,7 +78,10 @@ TDATABLOCK CT3INPUTSTREAM_TCPIP::receive() {
 namespace t3outputstream_tcpip {
 
 void CT3OUTPUTSTREAM_TCPIP::Write(std::span<const std::uint8_t> data) {
-    broken_ = broken_ || !dico_commsock::Send_All(socket_.Socket(), data);
+    broken_ = broken_ || !dico_commsock::Send_All(socket_.Socket(), data, [this](std::string_view text) {
+                  // After an abort the failure is no news.
+                  if (!socket_.Aborted()) commsocket::Report_Error(text, 0, socket_.Socket().ObjId);
+              });
 }
 
 bool CT3OUTPUTSTREAM_TCPIP::Takes_At_Once(std::size_t count) const {
@@ -75,7 +91,12 @@ bool CT3OUTPUTSTREAM_TCPIP::Takes_At_Once(std::size_t count) const {
     return commsocket::Select_Socket(socket_.Socket(), commsocket::TSELECTMODE::CHECKWRITE, 0ms).Ready;
 }
 
-void CT3OUTPUTSTREAM_TCPIP::Close() { commsocket::ShutdownSocketCon(socket_.Socket(), commsocket::TSHUTDOWNMODE::SH_OUT); }
+void CT3OUTPUTSTREAM_TCPIP::Close() {
+    const commsocket::TSOCKET& socket = socket_.Socket();
+    const int error = socket.Handle.shutdown(commsocket::TSHUTDOWNMODE::SH_OUT);
+    if (error != 0 && !socket_.Aborted())
+        commsocket::Report_Error("shutdown error '" + commsocket::Socket_Image(socket) + "' - ", error, socket.ObjId);
+}
 
 } // namespace t3outputstream_tcpip
 

@@ -5,7 +5,6 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -26,9 +25,13 @@ public:
     const commsocket::TSOCKET& Socket() const;
     void Release() { owner_.reset(); }
 
+    // From any thread: ends the connection in both directions, for all who share it. What has not left yet is dropped.
+    void Abort() const;
+    bool Aborted() const;
+
 private:
     struct Owner;
-    std::shared_ptr<const Owner> owner_;
+    std::shared_ptr<Owner> owner_;
 };
 
 } // namespace t3sharedsocket
@@ -46,7 +49,7 @@ public:
 
     void Close() override { socket_.Release(); }
     // Data that have arrived before can still be read.
-    void Abort() override { aborted_ = true; }
+    void Abort() override { socket_.Abort(); }
 
     // The peer's dotted address.
     const std::string& Peer_Description() const { return peer_; }
@@ -57,7 +60,6 @@ private:
 
     t3sharedsocket::TSHAREDSOCKET socket_;
     const std::string peer_;
-    std::atomic<bool> aborted_ = false;
     std::array<std::uint8_t, 64'000> buffer_{};
 };
 

@@ -13,12 +13,6 @@ namespace {
 
 std::string_view Role_Section(TTLSROLE role) { return role == TTLSROLE::TLS_CLIENT_CONNECT ? "TLS_Client" : "TLS_Server"; }
 
-std::string read_value(TTLSROLE role, std::string_view name) {
-    std::string path = registrykey::Base_Key() + "cfg_" + arguments::Application_Name.get() + "\\";
-    path.append(Role_Section(role)).append("\\").append(name);
-    return registrykey::Read_String(path, "");
-}
-
 std::string read_file(const std::string& name) {
     const auto bytes = os_services::Read_File_To_Bytes(name);
     return bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
@@ -37,28 +31,49 @@ TTLSLEVEL level_of(TTLSROLE role, bool has_own_certificate, bool has_trusted) {
     return has_trusted ? TTLSLEVEL::TLSL_TLSPEERAUTH : TTLSLEVEL::TLSL_TLSNOPEERAUTH;
 }
 
-} // namespace
-
-TTLSPARAMS Get_Params(TTLSROLE role) {
-    const std::string key_file = read_value(role, "TLS_KeyFile");
-    const std::string certificate_file = read_value(role, "TLS_CertFile");
-    const std::string trusted_file = read_value(role, "TLS_TrustedCerts");
-
-    TTLSPARAMS params;
-    params.Level = level_of(role, !key_file.empty() && !certificate_file.empty(), !trusted_file.empty());
-    if (params.Level == TTLSLEVEL::TLSL_NONE) return params;
-    params.Role = role;
-    params.Certificate = read_credential(certificate_file, role, "certificate.pem");
-    params.Private_Key = read_credential(key_file, role, "key.pem");
-    if (!trusted_file.empty()) params.Trusted.push_back(read_file(trusted_file));
-    return params;
-}
-
-TTLSLEVEL Read_Required_Level(TTLSROLE role) {
-    const std::string level = krvu::sfutf8::utils::To_Upper(read_value(role, "TLS_RequiredLevel"));
+TTLSLEVEL level_named(const std::string& name) {
+    const std::string level = krvu::sfutf8::utils::To_Upper(name);
     if (level == "TLSNOPEERAUTH") return TTLSLEVEL::TLSL_TLSNOPEERAUTH;
     if (level == "TLSPEERAUTH") return TTLSLEVEL::TLSL_TLSPEERAUTH;
     return TTLSLEVEL::TLSL_NONE;
 }
+
+struct Section {
+    std::string key_file, certificate_file, trusted_file;
+    TTLSLEVEL level, required;
+};
+
+Section read_section(const std::string& application, TTLSROLE role) {
+    const std::string key = registrykey::Base_Key() + "cfg_" + application + "\\" + std::string(Role_Section(role)) + "\\";
+    const auto value = [&](const char* name) { return registrykey::Read_String(key + name, ""); };
+    Section section{value("TLS_KeyFile"), value("TLS_CertFile"), value("TLS_TrustedCerts"), TTLSLEVEL::TLSL_NONE,
+                    level_named(value("TLS_RequiredLevel"))};
+    section.level =
+        level_of(role, !section.key_file.empty() && !section.certificate_file.empty(), !section.trusted_file.empty());
+    return section;
+}
+
+// The name that a kernel has given must not take away what the process was started with.
+Section section_in_force(TTLSROLE role) {
+    const Section at_start = read_section(arguments::Application_Name_At_Start, role);
+    const Section now = read_section(arguments::Application_Name, role);
+    return now.level < at_start.level || now.required < at_start.required ? at_start : now;
+}
+
+} // namespace
+
+TTLSPARAMS Get_Params(TTLSROLE role) {
+    const Section section = section_in_force(role);
+    TTLSPARAMS params;
+    params.Level = section.level;
+    if (params.Level == TTLSLEVEL::TLSL_NONE) return params;
+    params.Role = role;
+    params.Certificate = read_credential(section.certificate_file, role, "certificate.pem");
+    params.Private_Key = read_credential(section.key_file, role, "key.pem");
+    if (!section.trusted_file.empty()) params.Trusted.push_back(read_file(section.trusted_file));
+    return params;
+}
+
+TTLSLEVEL Read_Required_Level(TTLSROLE role) { return section_in_force(role).required; }
 
 } // namespace tls_params

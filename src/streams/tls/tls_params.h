@@ -6,6 +6,9 @@
 //     TLS_CertFile, TLS_KeyFile  this side's certificate and its private key; "[test]": those in "tls_test" of the installation
 //     TLS_TrustedCerts           the certificate that the peer's must verify against
 //     TLS_RequiredLevel          TLSNoPeerAuth or TLSPeerAuth: a connection below it is refused
+//
+// The application is the one that the kernel has named. Where its settings ask for less than those of the name with which the
+// process was started, the latter stay in force: a reconnection never ends below the first connection.
 #pragma once
 
 #include <cstdint>

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/memory/float_math.h"
+
 namespace nrcalendar {
 
 namespace {
@@ -13,12 +15,6 @@ constexpr double midnight_margin = 0.0001;
 
 // The local day that holds the time, in days since the epoch.
 double local_day(TTIME time, std::int32_t zone) { return std::floor((To_Local(time, zone) + midnight_margin) / day_seconds); }
-
-// The rest of a division that is never negative for a positive divisor.
-double modulo(double value, double divisor) {
-    const double rest = std::fmod(value, divisor);
-    return rest != 0 && (rest < 0) != (divisor < 0) ? rest + divisor : rest;
-}
 
 // For questions that never fail: no summer time where the calendar ends.
 TSUMMERPERIOD period_or_none(TTIME time, std::int32_t zone) {
@@ -36,7 +32,9 @@ void check_period(std::int32_t period) {
 }
 
 // The boundary that belongs to a wall-clock reading.
-double boundary_at(double reading, std::int32_t period, std::int32_t base) { return reading - modulo(reading, period) + base; }
+double boundary_at(double reading, std::int32_t period, std::int32_t base) {
+    return reading - float_math::Mod_Float(reading, period) + base;
+}
 
 double aligned(double reading, std::int32_t period, std::int32_t base, Alignment mode) {
     const double boundary = boundary_at(reading, period, base);
@@ -95,7 +93,9 @@ std::int32_t Week_Number(TTIME time, std::int32_t zone) {
 
 TINTERVAL Local_Diff(TTIME a, TTIME b, std::int32_t zone) { return To_Local(a, zone) - To_Local(b, zone); }
 
-TINTERVAL Local_Mod(TTIME time, double divisor, std::int32_t zone) { return modulo(To_Local(time, zone), divisor); }
+TINTERVAL Local_Mod(TTIME time, double divisor, std::int32_t zone) {
+    return float_math::Mod_Float(To_Local(time, zone), divisor);
+}
 
 std::int32_t Day_Length(TTIME time, std::int32_t zone) {
     // The local day of a switch, seen from the switch, one hour east of UTC.

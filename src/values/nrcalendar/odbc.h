@@ -1,6 +1,8 @@
 // The time form of the ODBC interface. Only callers that look into the structure include the headers of ODBC.
 //
-// All four raise a range error for fields outside the calendar, and a TIME_ERROR for a day or an hour that does not exist.
+// Reading a timestamp raises a range error for fields outside the calendar, and a TIME_ERROR for a day or an hour that does not
+// exist. Making one never fails: a time behind the calendar becomes 2099-12-31 23:59:59.999, one before it or no number becomes
+// 1901-01-01, and that is what a database then stores.
 #pragma once
 
 #include <cstdint>

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <span>
 
+#include "foundation/text/com_lib.h"
 #include "foundation/text/image.h"
 
 namespace nrcalendar {
@@ -17,7 +18,7 @@ constexpr std::size_t absent = std::string::npos;
 std::size_t put_number(std::string& text, std::string_view group, std::int32_t number) {
     const std::size_t place = text.find(group);
     if (place == absent) return place;
-    for (std::size_t i = group.size(); i-- > 0; number /= 10) text[place + i] = static_cast<char>('0' + number % 10);
+    com_lib::Put_Digits(number, std::span(text).subspan(place, group.size()));
     return place;
 }
 

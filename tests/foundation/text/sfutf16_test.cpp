@@ -84,3 +84,25 @@ TEST_F(Utf16, BuffersOfSystemCalls) {
     EXPECT_EQ(Encode_Into(u"\u00E9", buffer), 2u);
     EXPECT_EQ(std::string_view(buffer, 3), "\xC3\xA9#");
 }
+
+TEST(Utf16Buffers, TakeWholeCharactersOnly) {
+    using std::literals::string_view_literals::operator""sv;
+    const struct {
+        std::u32string_view text;
+        std::u16string_view stored, copied; // '#': untouched
+    } cases[] = {
+        {U"\U0001F600", u"\xD83D\xDE00#", u"\xD83D\xDE00\0"sv},
+        {U"\U0001F600", u"\xD83D\xDE00", u"\0#"sv},
+        {U"a\U0001F600b", u"a#", u"a\0"sv},
+        {U"\uFFFFbc", u"\xFFFF\x62", u"\xFFFF\0"sv},
+        {U"", u"#", u"\0"sv},
+        {U"a", u"", u""},
+    };
+    for (const auto& [text, stored, copied] : cases) {
+        std::u16string first(stored.size(), u'#'), second = first;
+        EXPECT_EQ(utils::Store_UTF32_In_WCHAR_Buffer(first, text), std::min(stored.find(u'#'), stored.size()));
+        EXPECT_EQ(first, stored);
+        utils::Copy_UTF32_To_WCHAR_Buffer(second, text);
+        EXPECT_EQ(second, copied);
+    }
+}

@@ -75,12 +75,17 @@ struct CINSIDE : m::CMESSAGE {
     bool operator==(const CINSIDE&) const = default;
 };
 
+struct CUNCOMPARED : m::CMESSAGE {
+    std::int32_t number = 0;
+};
+
 struct Message : testing::Test {
     static void SetUpTestSuite() {
         if (messages::find_class("M.CMESSAGE")) return;
         for (const auto& row : {messages::entry<m::CMESSAGE>("M.CMESSAGE"), messages::entry<CLISTS>("T.CLISTS"),
                                 messages::entry<CVARIANT>("T.CVARIANT"), messages::entry<CVARIANTCHILD>("T.CVARIANTCHILD"),
-                                messages::entry<CHOLDER>("T.CHOLDER"), messages::entry_for_name_only<CINSIDE>("T.CINSIDE")}) {
+                                messages::entry<CHOLDER>("T.CHOLDER"), messages::entry_for_name_only<CINSIDE>("T.CINSIDE"),
+                                messages::entry_for_name_only<CUNCOMPARED>("T.CUNCOMPARED")}) {
             messages::register_class(row);
         }
     }
@@ -203,4 +208,10 @@ TEST_F(Message, ObjectRecords) {
     EXPECT_EQ(left, right);
     right.third_text = messages::IdText(std::string(63, '0'));
     EXPECT_NE(left, right);
+}
+
+TEST_F(Message, WithoutItsOwnComparisonIsNotComparedByItsHeaderAlone) {
+    EXPECT_TRUE(messages::equal(CINSIDE(), CINSIDE()));
+    EXPECT_FALSE(messages::equal(CUNCOMPARED(), CINSIDE()));
+    EXPECT_THROW(messages::equal(CUNCOMPARED(), CUNCOMPARED()), errors::PROGRAM_ERROR);
 }

@@ -51,7 +51,7 @@ void expect_object(const m::COBJDESCRIPT& message) {
     EXPECT_EQ(item.object_name, "name");
     EXPECT_EQ(item.long_text, "long text");
     EXPECT_EQ(item.object_type, global::TOBJECTTYPE::GRAPH);
-    EXPECT_EQ(item.word_a, 81u);
+    EXPECT_EQ(item.database_id, 81u);
     EXPECT_EQ(item.word_b, 6u);
     EXPECT_EQ(item.short_text, "short");
     EXPECT_EQ(item.real_c, 0.0);
@@ -98,7 +98,7 @@ TEST_F(MD, TableNamedBytes) {
     const auto message = read<CDB_TABLEMSG>(frame);
     expect_object(message);
     EXPECT_EQ(message.table.structure_id, 91u);
-    EXPECT_EQ(message.table.kind, 2);
+    EXPECT_EQ(message.table.access_right, 2);
     EXPECT_EQ(message.table.table_name, "TABLE");
     EXPECT_EQ(message.table.key_columns, "1,2");
     EXPECT_EQ(message.table.DB_DeepCol, 3);

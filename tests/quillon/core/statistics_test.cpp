@@ -18,7 +18,7 @@ protected:
         databases().Insert({501, plant.database});
         TTABLEDEFINITION definition;
         definition.object.item.object_name = "PUMPS";
-        definition.object.item.word_a = 501;
+        definition.object.item.database_id = 501;
         table = std::make_shared<TTABLEDETAIL>(900U, definition);
         tables().Insert({900, table});
         worker->comment = "report";

@@ -80,8 +80,8 @@ protected:
         m::d::CDB_TABLEMSG message;
         message.object.item.object_id = id;
         message.object.item.object_name = krvu::sbutf8::BOUNDED_64("TABLE" + std::to_string(id));
-        message.object.item.word_a = database;
-        message.table.kind = access_right;
+        message.object.item.database_id = database;
+        message.table.access_right = access_right;
         kernel.send(message);
     }
 

@@ -53,10 +53,10 @@ protected:
         structure.columns.front().kind = global::TCOLUMNKIND::INT;
         kernel.send(structure);
         auto table = named<m::d::CDB_TABLEMSG>(table_id, "ITEMS");
-        table.object.item.word_a = database_id;
+        table.object.item.database_id = database_id;
         table.table.structure_id = structure_id;
         table.table.table_name = "items";
-        table.table.kind = TTABLEDEFINITION::read_and_write;
+        table.table.access_right = TTABLEDEFINITION::read_and_write;
         kernel.send(table);
     }
 

@@ -12,7 +12,7 @@ protected:
     static std::shared_ptr<TTABLEDETAIL> table(std::uint8_t access_right) {
         TTABLEDEFINITION definition;
         definition.object.item.object_name = "PUMPS";
-        definition.table.kind = access_right;
+        definition.table.access_right = access_right;
         return std::make_shared<TTABLEDETAIL>(900U, definition);
     }
     static std::unique_ptr<m::db::CSQL_CONNECTMSG> connect_request(std::int32_t id = handle, std::string_view string = "") {

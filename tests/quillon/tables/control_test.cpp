@@ -25,7 +25,7 @@ protected:
 
     static void define_table(std::uint8_t access_right) {
         m::d::CDB_TABLEMSG message = table_message("1,2");
-        message.table.kind = access_right;
+        message.table.access_right = access_right;
         message.table.not_null_columns = "1";
         Handle_Table_Msg(message);
     }

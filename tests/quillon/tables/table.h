@@ -28,9 +28,9 @@ inline m::d::CDB_TABLEMSG table_message(std::string_view key_columns = "1") {
     m::d::CDB_TABLEMSG message;
     message.object.item.object_id = table_id;
     message.object.item.object_name = "Samples";
-    message.object.item.word_a = database_id;
+    message.object.item.database_id = database_id;
     message.table.structure_id = structure_id;
-    message.table.kind = utility::TTABLEDEFINITION::read_and_write;
+    message.table.access_right = utility::TTABLEDEFINITION::read_and_write;
     message.table.table_name = "t";
     message.table.key_columns = krvu::sbutf8::BOUNDED_32(key_columns);
     return message;

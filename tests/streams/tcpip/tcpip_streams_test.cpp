@@ -109,3 +109,18 @@ TEST(TcpipStreams, Abort) {
     EXPECT_EQ(streams.input->Read().Data.size(), word.size()) << "what is there already";
     EXPECT_TRUE(is_end(streams.input->Read()));
 }
+
+TEST(TcpipStreams, AbortEndsAWriteThatWaitsForThePeer) {
+    Streams streams;
+    SocketReports::take();
+    std::thread writer([&] {
+        streams.output.Write(std::vector<std::uint8_t>(64'000'000));
+        streams.output.Write(word);
+        streams.output.Close();
+    });
+    while (Select_Socket(streams.accepted, TSELECTMODE::CHECKWRITE, std::chrono::seconds(0)).Ready) std::this_thread::yield();
+    streams.input->Abort();
+    writer.join();
+    EXPECT_TRUE(is_end(streams.input->Read()));
+    EXPECT_EQ(SocketReports::take(), Lines{});
+}

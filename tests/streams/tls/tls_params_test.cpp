@@ -71,3 +71,23 @@ TEST_F(Side, RequiredLevel) {
     set(TLS_CLIENT_CONNECT, "TLS_RequiredLevel", "something");
     EXPECT_EQ(Read_Required_Level(TLS_CLIENT_CONNECT), TLSL_NONE);
 }
+
+TEST_F(Side, TheKernelsNameTakesNothingAway) {
+    arguments::Application_Name_At_Start = "APP";
+    set(TLS_CLIENT_CONNECT, "TLS_RequiredLevel", "TLSPeerAuth");
+    const TTLSPARAMS first = params(TLS_CLIENT_CONNECT, "", "", root + "/trusted");
+    const auto expect = [](const TTLSPARAMS& wanted) {
+        EXPECT_EQ(Get_Params(TLS_CLIENT_CONNECT), wanted);
+        EXPECT_EQ(Read_Required_Level(TLS_CLIENT_CONNECT), TLSL_TLSPEERAUTH);
+    };
+
+    arguments::Application_Name = "Checks";
+    const std::string key = registrykey::Base_Key() + "cfg_Checks\\TLS_Client\\";
+    expect(first);
+    registrykey::Write_String(key + "TLS_TrustedCerts",
+                              root + "/own"); // with these the kernel could choose to talk in the clear
+    expect(first);
+    registrykey::Write_String(key + "TLS_RequiredLevel", "TLSPeerAuth");
+    expect({TLSL_TLSPEERAUTH, TLS_CLIENT_CONNECT, "", "", {"own"}});
+    arguments::Application_Name_At_Start = "";
+}
