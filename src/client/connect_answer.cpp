@@ -141,14 +141,12 @@ void take_startup_data(std::uint8_t encoding, std::string_view application_data,
         cono::Put_Line("The kernel's text encoding is not known:" + number::image(encoding), Line_Kind::W);
     }
     if (!application_data.empty()) appdata::Read_Application_Data(application_data);
-    try {
-        propdata2::TPROPDATA set;
-        propdata2::Load_Text(set, properties);
-        for (const auto& [key, property] : set) {
-            if (key.starts_with("CMDLINEARG.")) argset::Parse_Argument(property.value, false);
-        }
-    } catch (const krvu::sfutf8::INVALID_UTFENCODING&) {
-        cono::Put_Line("The kernel's properties are no valid text.", Line_Kind::E);
+    // Before anything converts them: they may hold a password, and the report of a bad text shows its bytes.
+    if (!krvu::sfutf8::Is_Valid(properties)) return cono::Put_Line("The kernel's properties are no valid text.", Line_Kind::E);
+    propdata2::TPROPDATA set;
+    propdata2::Load_Text(set, properties);
+    for (const auto& [key, property] : set) {
+        if (key.starts_with("CMDLINEARG.")) argset::Parse_Argument(property.value, false);
     }
 }
 

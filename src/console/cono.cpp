@@ -111,6 +111,8 @@ void replay_early_lines() {
     while (!hub->early_lines.Is_Empty()) {
         EarlyLine early = hub->early_lines.Remove_First();
         early.line.text = early.text;
+        const bool is_trouble = early.line.kind == Line_Kind::W || early.line.kind == Line_Kind::E;
+        if (is_trouble && early.options.To_Screen) hub->screen.put(early.line);
         Put_Targets(early.line, buffered_text(early.text), early.options);
     }
 }

@@ -4,8 +4,8 @@
 // to the screen, to the log, debug or performance file, and to the buffer that remote consoles watch. Any thread may use it at
 // any time. Each line stays whole, and all targets get the lines in one order.
 //
-// Until the outputs are set up, the last 101 lines wait; they then go to the files and the buffer, but not to the screen. No
-// operation here raises: what fails inside is reported on the screen, and the line is lost.
+// Until the outputs are set up, the last 101 lines wait; they then go to the files and the buffer, and the warnings and errors
+// among them to the screen. No operation here raises: what fails inside is reported on the screen, and the line is lost.
 #pragma once
 
 #include <cstdint>

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 #include <initializer_list>
+#include <system_error>
 #include <utility>
 
 #include "foundation/checked.h"
@@ -22,8 +23,6 @@ namespace {
 
 using platform::ByteFile;
 using prockind::TPROCESSKIND;
-
-constexpr std::chrono::seconds size_check_period(30);
 
 std::size_t place_of(Line_Kind kind) { return kind == Line_Kind::P ? 2 : kind == Line_Kind::D ? 1 : 0; }
 
@@ -158,7 +157,7 @@ void Files::write(File& file, std::string_view lines) {
 
 // No file when it cannot be opened.
 ByteFile Files::open(File& file) {
-    const std::string path = file.directory + file.name;
+    const std::string path = filenameutils::To_Slashes(file.directory + file.name); // as warnings show it
     try {
         return ByteFile(path, ByteFile::Mode::APPEND);
     } catch (const platform::NAME_ERROR&) {
@@ -171,7 +170,10 @@ ByteFile Files::open(File& file) {
 
 ByteFile Files::create(File& file, const std::string& path) {
     try {
-        if (create_directories) filenameutils::Create_Path(file.directory);
+        if (std::error_code error; create_directories && !filenameutils::Create_Path(file.directory, error)) {
+            throw platform::DEVICE_ERROR("cannot create the directory " + filenameutils::To_Slashes(file.directory) + ": " +
+                                         error.message());
+        }
         ByteFile created(path, ByteFile::Mode::APPEND_OR_CREATE);
         file.begins = true;
         return created;
@@ -183,7 +185,7 @@ ByteFile Files::create(File& file, const std::string& path) {
 
 void Files::check_size(File& file) {
     const auto now = std::chrono::steady_clock::now();
-    if (now < next_size_check_) return;
+    if (last_size_check_ && now - *last_size_check_ < size_check_period.load()) return;
     const std::uint32_t setting = registrykey::Read_DWORD(registrykey::Base_Key() + "Max_Log_Size", 10);
     const std::int32_t limit = std::min(checked::to<std::int32_t>(setting), 1000);
     if (limit == 0) return; // and looks again after the next line
@@ -199,7 +201,7 @@ void Files::check_size(File& file) {
         os_services::Delete_File(paths.overflow);
         os_services::Rename_File(paths.history, paths.overflow);
     }
-    next_size_check_ = now + size_check_period;
+    last_size_check_ = now;
 }
 
 void Files::release() {

@@ -14,6 +14,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,6 +28,9 @@ namespace cono {
 // Kinds of processes that write no file before they know their name.
 bool hold_their_lines(prockind::TPROCESSKIND kind);
 inline std::atomic<bool> Host_Name_Part_Wanted = false; // that of the computer serves them then
+
+// How long a file may grow before its size is looked at again.
+inline std::atomic<std::chrono::milliseconds> size_check_period{std::chrono::seconds(30)};
 
 // The name of a process's files without extension: "QLN-SELF", "QLN-PLANT1-2".
 std::string Process_File_Stem(prockind::TPROCESSKIND kind, prockind::TPROCESSROLE role, std::string_view name,
@@ -91,7 +95,7 @@ private:
     std::array<File, 3> files_;
     std::array<std::string, 5> Pending_Text_; // by kind: the pieces of a line that has not ended
     bool Log_Written_ = false;                // this run's log has begun
-    std::chrono::steady_clock::time_point next_size_check_{};
+    std::optional<std::chrono::steady_clock::time_point> last_size_check_;
     bool holding_ = false;
     std::vector<HeldLine> Held_File_Lines_;
 };

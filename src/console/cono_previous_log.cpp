@@ -34,6 +34,18 @@ void copy_lines(ByteFile& source, ByteFile& target) {
     if (!ended) target.write(line_end);
 }
 
+// A part of a copy would take the last room on a full disk, and come once more with each further try.
+void append_whole(ByteFile& source, ByteFile& target) {
+    const std::uint64_t size = target.size();
+    try {
+        copy_lines(source, target);
+        target.flush();
+    } catch (const std::exception&) {
+        target.cut_to(size);
+        throw;
+    }
+}
+
 bool put_into_history(const std::string& log, const LogPaths& paths, const Screen& screen) {
     return Append_Copy(log, paths.history, screen) && os_services::Delete_File(log);
 }
@@ -66,7 +78,7 @@ bool Append_Copy(const std::string& source, const std::string& target, const Scr
     try {
         ByteFile from(source, ByteFile::Mode::READ);
         ByteFile to(target, ByteFile::Mode::APPEND_OR_CREATE);
-        copy_lines(from, to);
+        append_whole(from, to);
         to.close();
         return true;
     } catch (const std::exception& failure) {

@@ -20,7 +20,8 @@ struct LogPaths {
     LogPaths(std::string_view directory, std::string_view name);
 };
 
-// Appends the lines of a file, if there is one, to another, which may be new. False when that fails.
+// Appends the lines of a file, if there is one, to another, which may be new. False when that fails; the other then has
+// the size that it had.
 bool Append_Copy(const std::string& source, const std::string& target, const Screen& screen);
 
 // Moves the last run's log to its place, when this run is about to write its first line. When the one before cannot be put into

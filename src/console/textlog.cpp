@@ -97,12 +97,12 @@ void Put_Line_Long(CTEXTLOG& log, std::string_view text, bool to_error, bool als
 
 std::string Main_Path(const CTEXTLOG& log) {
     const synchro::Guard guard(log.lock_);
-    return path_of(log.main_);
+    return filenameutils::To_Slashes(path_of(log.main_));
 }
 
 std::string Error_Path(const CTEXTLOG& log) {
     const synchro::Guard guard(log.lock_);
-    return path_of(log.error_);
+    return filenameutils::To_Slashes(path_of(log.error_));
 }
 
 CTEXTLOG& Default_Log() {

@@ -28,11 +28,10 @@ int flags_of(ByteFile::Mode mode) {
 
 } // namespace
 
-ByteFile::ByteFile(std::string_view name, Mode mode) : name_(name), writing_(mode != Mode::READ) {
-    const std::string path = native_path(name);
+ByteFile::ByteFile(std::string_view name, Mode mode) : name_(native_path(name)), writing_(mode != Mode::READ) {
     // The operating system would take such a name for the shorter one before the NUL.
-    if (path.find('\0') != std::string::npos) throw NAME_ERROR("a file name holds a NUL");
-    descriptor_ = Descriptor(::open(path.c_str(), flags_of(mode) | O_CLOEXEC, 0666));
+    if (name_.find('\0') != std::string::npos) throw NAME_ERROR("a file name holds a NUL");
+    descriptor_ = Descriptor(::open(name_.c_str(), flags_of(mode) | O_CLOEXEC, 0666));
     if (!descriptor_ && errno == ENOENT) throw NAME_ERROR("no file " + name_);
     if (!descriptor_) fail("open");
 }

@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdlib>
+#include <system_error>
 #include <thread>
 
 #include <fcntl.h>
@@ -121,12 +122,7 @@ std::shared_ptr<const SettingsKey> SettingsStore::read() {
 }
 
 int SettingsStore::change(const std::function<int(SettingsText&)>& edit) {
-    std::string path;
-    {
-        const std::scoped_lock guard(lock_);
-        path = file_;
-    }
-    path = without_links(path);
+    const std::string path = without_links(file());
     Descriptor lock_holder;
     if (const int error = lock(path + ".lock", lock_holder); error != 0) return error;
     std::string old_text;
@@ -135,6 +131,25 @@ int SettingsStore::change(const std::function<int(SettingsText&)>& edit) {
     if (const int error = edit(settings); error != 0) return error;
     const std::string text = settings.text();
     return text == old_text ? 0 : replace(path, text);
+}
+
+std::vector<std::string> SettingsStore::warnings() {
+    const std::string path = file();
+    std::string text;
+    if (const int error = load(path, O_RDONLY, text); error != 0) {
+        return {"Settings file " + path + " cannot be read: " + std::generic_category().message(error) +
+                ". All settings have their defaults."};
+    }
+    std::vector<std::string> found;
+    for (const auto& mistake : SettingsText(text).mistakes()) {
+        found.push_back("Settings file " + path + ", line " + std::to_string(mistake.line) + ": " + mistake.text + ".");
+    }
+    return found;
+}
+
+std::string SettingsStore::file() {
+    const std::scoped_lock guard(lock_);
+    return file_;
 }
 
 void SettingsStore::use_file(std::string file) {

@@ -11,6 +11,7 @@
 #include <mutex>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "platform/settings_text.h"
 
@@ -28,6 +29,10 @@ public:
     // system's error code when the file has stayed as it was, as one does that this process may not read and write.
     int change(const std::function<int(SettingsText&)>& edit);
 
+    // For the operator: a sentence on a file that cannot be read, or one for each of its mistakes, with the file's name.
+    std::vector<std::string> warnings();
+
+    std::string file();
     // Another file from now on.
     void use_file(std::string file);
 

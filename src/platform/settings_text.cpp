@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <charconv>
 #include <ranges>
+#include <utility>
 
 namespace platform {
 
@@ -17,6 +18,13 @@ std::string_view trim(std::string_view text) {
     const auto first = text.find_first_not_of(blanks);
     return first == std::string_view::npos ? std::string_view() : text.substr(first, text.find_last_not_of(blanks) - first + 1);
 }
+
+std::string_view content_of(std::string_view line) {
+    if (line.starts_with(byte_order_mark)) line.remove_prefix(byte_order_mark.size());
+    return trim(line);
+}
+
+bool is_comment(std::string_view content) { return content.empty() || content[0] == '#' || content[0] == ';'; }
 
 // The names of a path; doubled separators and one at the end do not count.
 std::vector<std::string> names_of(std::string_view path) {
@@ -104,9 +112,8 @@ const Setting* SettingsKey::find_value(std::string_view value_name) const {
 
 SettingsText::Line SettingsText::read_line(std::string_view text) {
     Line line{std::string(text)};
-    if (text.starts_with(byte_order_mark)) text.remove_prefix(byte_order_mark.size());
-    text = trim(text);
-    if (text.empty() || text[0] == '#' || text[0] == ';') return line;
+    text = content_of(text);
+    if (is_comment(text)) return line;
     if (text[0] == '[') {
         // Without its bracket it is a key that nobody can name: the values below it do not belong to the key before it.
         const auto end = text.rfind(']');
@@ -156,6 +163,29 @@ SettingsKey SettingsText::tree() const {
         }
     }
     return root;
+}
+
+std::vector<SettingsText::Mistake> SettingsText::mistakes() const {
+    std::vector<Mistake> found;
+    std::map<std::pair<std::string, std::string>, std::size_t> first_lines; // by key and name
+    for (std::size_t number = 1; const Line& line : lines_) {
+        const auto note = [&](std::string text) { found.push_back({number, std::move(text)}); };
+        if (line.kind == Line::Kind::VALUE) {
+            const std::string& name = line.value.name;
+            const auto [first, is_first] = first_lines.try_emplace({line.folded_key, fold_case(name)}, number);
+            if (!is_first) {
+                note(name + " is repeated; line " + std::to_string(first->second) + " counts");
+            } else if (line.value.data.index() == 0) {
+                note("the value of " + name + " cannot be read; it is no text in quotes, number or bytes");
+            } else if (line.folded_key.empty()) {
+                note(name + " stands below no key");
+            }
+        } else if (line.kind == Line::Kind::KEY ? line.path.empty() : !is_comment(content_of(line.text))) {
+            note("the line cannot be read");
+        }
+        ++number;
+    }
+    return found;
 }
 
 bool SettingsText::has_key(const std::string& folded) const {

@@ -49,6 +49,13 @@ public:
     std::string text() const;
     SettingsKey tree() const;
 
+    // A line that does not give the tree what its writer meant. It never tells a value, which may be a secret.
+    struct Mistake {
+        std::size_t line; // from 1
+        std::string text; // `Log_Dir is repeated; line 2 counts`
+    };
+    std::vector<Mistake> mistakes() const;
+
     // Missing keys are added.
     int write(std::string_view key, const Setting& value);
     int create_key(std::string_view key);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
@@ -114,6 +115,9 @@ int Socket::open(SocketKind kind) {
 int Socket::close() const { return state_ && state_->close() ? 0 : socket_error::not_a_socket; }
 
 int Socket::connect(const EndPoint& peer) const {
+    // Where the peer drops the packets, the system would try for more than two minutes. Datagram sockets refuse the option.
+    constexpr int repetitions = 3;
+    set_option(IPPROTO_TCP, TCP_SYNCNT, std::as_bytes(std::span(&repetitions, 1)));
     return run([&](int number) { return ::connect(number, system_form(peer), end_size); }).error;
 }
 

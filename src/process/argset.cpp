@@ -87,6 +87,8 @@ void Parse_Argument(std::string_view argument, bool Accept_Application_Option) {
     }
     if (names_application(argument)) return; // `find_application_name` has seen it
     try {
+        // It may be a password, and the report of a bad text would show its bytes.
+        if (!krvu::sfutf8::Is_Valid(argument)) throw errors::RANGE_ERROR("no valid text");
         if (krvu::sfutf8::Char_Count(argument) < 2) throw errors::RANGE_ERROR("an argument without an option");
         apply_option(argument, Accept_Application_Option);
     } catch (const std::exception&) {

@@ -123,7 +123,7 @@ void set_language(std::string_view code) {
     }
 }
 
-void set_port(std::string_view value) { arguments::Server_Port = in_range(Get_Integer(value), 0, largest); }
+void set_port(std::string_view value) { arguments::Server_Port = in_range(Get_Integer(value), 0, 65535); }
 
 void set_redundancy_group(std::string_view group) {
     if (group.empty()) incomplete(group);

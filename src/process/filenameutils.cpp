@@ -70,10 +70,14 @@ std::string Join(std::string_view directory, std::string_view name) {
 }
 
 bool Create_Path(std::string_view path) {
-    if (path.empty()) return true;
-    std::error_code error;
-    std::filesystem::create_directories(platform::native_path(without_trailing(path)), error);
-    return !error;
+    std::error_code reason;
+    return Create_Path(path, reason);
+}
+
+bool Create_Path(std::string_view path, std::error_code& reason) {
+    reason.clear();
+    if (!path.empty()) std::filesystem::create_directories(platform::native_path(without_trailing(path)), reason);
+    return !reason;
 }
 
 } // namespace filenameutils

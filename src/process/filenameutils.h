@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <system_error>
 
 namespace filenameutils {
 
@@ -30,5 +31,6 @@ std::string Join(std::string_view directory, std::string_view name);
 
 // Creates every missing directory of the path; False when one cannot be created.
 bool Create_Path(std::string_view path);
+bool Create_Path(std::string_view path, std::error_code& reason);
 
 } // namespace filenameutils

@@ -34,7 +34,7 @@ void read_arguments() {
 }
 
 void show_help_and_end(const std::string& help) {
-    cono::EnableScreen(true);
+    cono::Init({.files = false}); // this is no run: the logs may be those of a running process, or of one that has failed
     cono::Put_Line(help, Line_Kind::I);
     client::End_Of_Process(0);
 }

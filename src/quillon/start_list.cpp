@@ -26,6 +26,7 @@
 #include "quillon/intake/handlers.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/script/executors.h"
+#include "quillon/settings_check.h"
 #include "quillon/tables/executors.h"
 #include "quillon/worker/executors.h"
 #include "quillon/worker/session_context.h"
@@ -46,6 +47,7 @@ void start_units(int argument_count, const char* const* arguments) {
     // From here on lines reach the log.
     cono::Start_Up();
     registrykey::Base_Key(); // looked up once, and read without a lock from then on
+    warn_of_bad_settings();
 
     // From here on a fault leaves its report.
     assertutils::Initialize();

@@ -2,8 +2,10 @@
 
 #include <libxml/parser.h>
 
+#include <algorithm>
 #include <memory>
 #include <new>
+#include <utility>
 
 #include "foundation/checked.h"
 #include "foundation/errors.h"
@@ -39,7 +41,7 @@ Document parse(const std::string& text) {
     Document document(xmlCtxtReadMemory(parser.get(), text.data(), checked::to<int>(text.size()), nullptr, "UTF-8", options));
     if (!document) {
         const xmlError& error = parser->lastError;
-        const std::string reason = krvu::sfutf8::Trim(error.message ? error.message : "no document");
+        const std::string reason = error.message ? error.message : "no document";
         throw errors::RANGE_ERROR("line " + std::to_string(error.line) + ": " + reason);
     }
     return document;
@@ -59,7 +61,18 @@ const xmlNode* first_element(const xmlNode* parent, const char* name) {
 
 // --- attributes; one that is missing reads as the empty text
 
+// A few declarations would make a text of any size. The entities that XML itself defines, and numbers, are text by now.
+bool refers_to_entity(const xmlNode* element, const char* name) {
+    const xmlAttr* const attribute = xmlHasNsProp(element, to_xml(name), nullptr);
+    if (!attribute || attribute->type != XML_ATTRIBUTE_NODE) return false; // or a declared default, which is never expanded
+    for (const xmlNode* piece = attribute->children; piece; piece = piece->next) {
+        if (piece->type == XML_ENTITY_REF_NODE) return true;
+    }
+    return false;
+}
+
 std::string text(const xmlNode* element, const char* name) {
+    if (refers_to_entity(element, name)) throw errors::RANGE_ERROR("attribute " + std::string(name) + " refers to an entity");
     const std::unique_ptr<xmlChar, Release> value(xmlGetNoNsProp(element, to_xml(name)));
     return value ? reinterpret_cast<const char*>(value.get()) : "";
 }
@@ -107,7 +120,16 @@ void take_over(const xmlNode* root, TAPPDATA& data) {
     if (const xmlNode* support = first_element(root, "Support")) data.Address = text(support, "Address");
 }
 
-void report(const errors::Description& failure) {
+// The parser's messages, and values that are quoted, have line ends of their own.
+std::string one_line(std::string text) {
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    text.erase(text.find_last_not_of(' ') + 1);
+    return text;
+}
+
+void report(errors::Description failure) {
+    failure.message = one_line(std::move(failure.message));
     const std::string rule(49, '-');
     for (const std::string& line :
          {rule, std::string("AppData: error reading XML data."), "          Exception name = " + failure.name,

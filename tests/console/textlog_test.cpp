@@ -49,7 +49,7 @@ TEST_F(TextLog, WritesStampedLinesToItsTwoFiles) {
     const std::string time = "##:##:##.### ##.## ", with_year = "##:##:##.### ##.##.#### ";
     EXPECT_EQ(picture("my_db____x.log"), time + "ž\r\n" + with_year + "both\r\n");
     EXPECT_EQ(picture("my_db____x_ERR.log"), time + "only error\r\n" + with_year + "both\r\n");
-    EXPECT_EQ(textlog::Error_Path(log_), directory_.path() + "\\app\\trace\\my_db____x_ERR.log");
+    EXPECT_EQ(textlog::Error_Path(log_), directory_.path() + "/app/trace/my_db____x_ERR.log");
 }
 
 TEST_F(TextLog, PutsAwayWhatHasGrownTooLarge) {

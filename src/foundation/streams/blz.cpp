@@ -93,6 +93,7 @@ public:
     explicit Decoder(std::span<const std::uint8_t> packed) : packed_(packed) {}
 
     bool failed() const { return failed_; }
+    bool at_end() const { return packed_.empty(); }
 
     std::uint8_t byte() {
         if (packed_.empty()) {
@@ -168,7 +169,7 @@ std::size_t Pack(std::span<const std::uint8_t> source, std::span<std::uint8_t> p
 }
 
 bool Depack(std::span<const std::uint8_t> packed, std::span<std::uint8_t> block) {
-    if (block.empty()) return true;
+    if (block.empty()) return packed.empty();
     Decoder decoder(packed);
     block[0] = decoder.byte();
     std::size_t at = 1;
@@ -183,7 +184,7 @@ bool Depack(std::span<const std::uint8_t> packed, std::span<std::uint8_t> block)
         // Byte by byte from the front: the copy may overlap what it produces.
         for (const std::size_t end = at + length; at < end; ++at) block[at] = block[at - distance];
     }
-    return !decoder.failed();
+    return !decoder.failed() && decoder.at_end();
 }
 
 } // namespace blz

@@ -50,8 +50,8 @@ private:
 // Max_Packed_Size(source.size()) bytes (a range error otherwise).
 std::size_t Pack(std::span<const std::uint8_t> source, std::span<std::uint8_t> packed, WorkMemory& memory);
 
-// Unpacks exactly `block.size()` bytes. The packed bytes may come from anywhere: when they do not give the whole block, the
-// result is False and the content of `block` undefined.
+// Unpacks exactly `block.size()` bytes. The packed bytes may come from anywhere: when they give less or more than the block,
+// the result is False and the content of `block` undefined.
 [[nodiscard]] bool Depack(std::span<const std::uint8_t> packed, std::span<std::uint8_t> block);
 
 } // namespace blz

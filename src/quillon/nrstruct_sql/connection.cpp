@@ -8,9 +8,11 @@
 #include "console/qln_trace.h"
 #include "foundation/checked.h"
 #include "foundation/text/case_map.h"
+#include "foundation/text/sfutf8.h"
 #include "foundation/text/sfutf8_search.h"
 #include "process/arguments.h"
 #include "process/os_services_env.h"
+#include "process/threadvalue.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/sql_3x.h"
@@ -113,6 +115,12 @@ SQLRETURN log_in(const TDBCONNECTION& connection, std::string_view data_source, 
                        length(texts[2]));
 } catch (const errors::Failure&) {
     return SQL_ERROR; // no UTF-8, or far too long: no data source, user or password is written so
+}
+
+void report_bad_password(const TDBCONNECTION& connection, std::string_view operation) {
+    threadvalue::SQLERROR_ATTRIBUTE = 1;
+    threadvalue_errormsg::SQLERROR_ATTRIBUTE = "The password is no valid text.";
+    ErrorReport(connection, threadvalue_errormsg::SQLERROR_ATTRIBUTE, operation, {});
 }
 
 // What follows the login is reported when it fails, but the connection stays open.
@@ -286,12 +294,17 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
         const auto set_time_out = [&] {
             return set_attribute(connection, SQL_ATTR_LOGIN_TIMEOUT, static_cast<SQLULEN>(connection.time_out));
         };
-        const auto connect = [&] { return log_in(connection, data_source, user, password); };
+        // Before anything converts it: the report of a bad text shows its bytes.
+        const bool password_is_text = krvu::sfutf8::Is_Valid(password);
+        const auto connect = [&] {
+            return password_is_text ? log_in(connection, data_source, user, password) : SQLRETURN{SQL_ERROR};
+        };
         if (connection.time_out > 0) in_step(connection, 4, set_time_out);
         if (!SQL_SUCCEEDED(in_step(connection, 6, connect))) {
             connection.last_error = "[OpenDatabase] SqlConnect, DSN=" + name;
             connection.broken = true;
-            if (!no_report) Handle_Error(connection, {}, operation, {});
+            if (!no_report && password_is_text) Handle_Error(connection, {}, operation, {});
+            if (!no_report && !password_is_text) report_bad_password(connection, operation);
             free_handles(connection, 8);
             return false;
         }

@@ -5,6 +5,7 @@
 
 #include "console/qln_trace.h"
 #include "foundation/text/case_map.h"
+#include "foundation/text/sfutf8.h"
 #include "process/strutils.h"
 
 namespace utility {
@@ -30,7 +31,11 @@ void for_each_item(std::string_view text, Visit&& visit) {
     }
 }
 
-std::string upper_case(std::string_view key) { return krvu::sfutf8::utils::To_Upper(key); }
+// A key that is no text is an unknown one. It may be the rest of a password with a ";", so it is kept from the report of bad
+// texts.
+std::string upper_case(std::string_view key) {
+    return krvu::sfutf8::Is_Valid(key) ? krvu::sfutf8::utils::To_Upper(key) : std::string();
+}
 
 struct Number {
     std::string_view key;

@@ -78,6 +78,8 @@ TEST(Blz, RefusesWhatGivesNoWholeBlock) {
         {"the same past the end", {0x61, 0x00, 0x80, 0x00}, 4, false},
         {"the same from before the start", {0x61, 0x00, 0x80, 0x01}, 5, false},
         {"the same without its last byte", {0x61, 0x00, 0x80}, 5, false},
+        {"the same and a literal that is left over", {0x61, 0x00, 0x80, 0x00, 0x62}, 5, false},
+        {"data for an empty block", {0x61}, 0, false},
         {"a number without end", Bytes(100, 0xFF), 64'000, false},
     };
     for (const auto& row : cases) {
