@@ -137,7 +137,7 @@ TEST_F(LogFiles, WarnOfLinesThatTheyCannotTake) {
     put("first");
     fs::remove(path("QLN-SELF.log"));
     fs::create_directories(path("QLN-SELF.log"));
-    EXPECT_TRUE(warned("FILE.STAGE1: " + logs() + "\\QLN-SELF.log DEVICE_ERROR "));
+    EXPECT_TRUE(warned("FILE.STAGE1: " + logs() + "/QLN-SELF.log DEVICE_ERROR "));
     fs::remove_all(logs());
     std::ofstream(logs()) << "no directory";
     cono::SetLogFileName("sub/QLN.log");

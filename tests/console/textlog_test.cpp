@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "platform/path.h"
 #include "platform/thread.h"
 #include "tests/test_settings.h"
 
@@ -81,7 +82,7 @@ TEST_F(TextLog, StaysClosedWhereItCannotWrite) {
     for (const std::string sub_directory : {"file", "app/..", "..", "a\\..\\b"}) {
         EXPECT_FALSE(textlog::Open(log_, 1, sub_directory, "db")) << sub_directory;
         EXPECT_FALSE(log_.Enabled());
-        EXPECT_EQ(textlog::Main_Path(log_), directory_.path() + "\\" + sub_directory + "\\trace\\db.log");
+        EXPECT_EQ(textlog::Main_Path(log_), directory_ / platform::native_path(sub_directory) + "/trace/db.log");
     }
     fs::create_directories(file("taken_ERR.log"));
     EXPECT_FALSE(textlog::Open(log_, 1, "app", "taken"));
