@@ -67,7 +67,7 @@ bool equal_as(const m::CMESSAGE& left, const m::CMESSAGE& right) {
 
 // An inherited comparison does not count: it would pass over the class's own fields.
 template <class T>
-concept HasOwnEquality = std::same_as<decltype(&T::operator==), bool (T::*)(const T&) const>;
+concept HasOwnEquality = std::convertible_to<decltype(&T::operator==), bool (T::*)(const T&) const>;
 
 // The row of a class; `name` is a literal.
 template <std::derived_from<m::CMESSAGE> T>
