@@ -10,7 +10,6 @@
 #include "messages/packages.h"
 #include "process/dico_serviceid.h"
 #include "streams/core/data_streams.h"
-#include "streams/sockets/dico_commsock.h"
 #include "values/nrcalendar/clock.h"
 
 namespace stand_in {
@@ -24,6 +23,13 @@ namespace {
 void start_units() {
     if (!messages::find_class("M.CMESSAGE")) messages::register_packages();
     taskpool_pools::Create_Pools();
+}
+
+std::unique_ptr<WayIn> open_way(Way way, const Entrance& entrance) {
+    switch (way) {
+    case Way::tcpip: return open_tcpip(entrance);
+    }
+    throw std::logic_error("no such way");
 }
 
 std::unique_ptr<m::CMESSAGE> unpack(const m::CPACKEDMESS& envelope) {
@@ -43,28 +49,30 @@ m::CANSCONNECT accepting() {
 
 Kernel::Kernel(Answers answers, const std::string& address, std::int32_t port, Observer observer)
     : observer_(std::move(observer)), send_pool_((start_units(), taskpool_pools::Small_Stack())),
-      receive_pool_(taskpool_pools::Big_Stack()), answers_(std::move(answers)) {
-    listen(address, port);
+      receive_pool_(taskpool_pools::Big_Stack()), answers_(std::move(answers)), sockets_(address, port) {
     dispatcher_.Register(dico_serviceid::STREAM_KERNEL_CLIENT, *this);
+    open(Way::tcpip);
     watchdog_ = std::jthread([this](const std::stop_token& stop) { send_watchdogs(stop); });
-    accepting_ = std::jthread([this] { accept_connections(); });
 }
 
 Kernel::~Kernel() {
-    commsocket::CloseSocketCon(listener_);
     {
         const std::scoped_lock guard(lock_);
         closing_ = true;
-        for (const Connection& connection : connections_) {
-            connection.socket.Handle.shutdown(platform::ShutdownMode::SH_BOTH);
-        }
     }
-    accepting_.join();
+    cut();
+    sockets_.close();
+    ways_.clear();
+    cut(); // what was arriving
     std::unique_lock guard(lock_);
-    changed_.wait(guard, [&] { return connections_.empty(); });
+    changed_.wait(guard, [&] { return arriving_ == 0 && connections_.empty(); });
 }
 
-std::string Kernel::options() const { return "/S" + std::string(listener_.Host) + " /P:" + std::to_string(port_); }
+WayIn& Kernel::open(Way way) {
+    if (!ways_.contains(way)) ways_[way] = open_way(way, {door_, sockets_});
+    chosen_ = ways_[way].get();
+    return *chosen_;
+}
 
 void Kernel::set_answers(Answers answers) {
     const std::scoped_lock guard(lock_);
@@ -73,39 +81,15 @@ void Kernel::set_answers(Answers answers) {
 
 // --- connections
 
-void Kernel::listen(const std::string& address, std::int32_t port) {
-    if (!commsocket::OpenSocketCon(listener_) || !commsocket::BindSocketCon(listener_, address, port, true) ||
-        !commsocket::Listen(listener_)) {
-        commsocket::CloseSocketCon(listener_);
-        throw std::runtime_error("cannot listen on " + address + ":" + std::to_string(port));
-    }
-    port_ = commsocket::Local_Port(listener_.Handle);
-}
-
-void Kernel::accept_connections() try {
-    commsocket::TSOCKET socket;
-    while (commsocket::WaitForClient(listener_, socket)) serve(std::exchange(socket, {}));
-} catch (const commsocket::common::E_WSA_ENOTSOCK&) {
-    // The kernel has closed its listener.
-}
-
-void Kernel::serve(const commsocket::TSOCKET& socket) {
-    bool wanted = false;
+void Kernel::admit(std::unique_ptr<t3streamchain::Stream_Chain> chain) {
     {
         const std::scoped_lock guard(lock_);
-        wanted = answers_.takes_connections && !closing_;
-        if (wanted) connections_.push_back({socket, nullptr, nullptr});
+        if (!answers_.takes_connections || closing_) return;
+        ++arriving_;
     }
-    dico_serviceid::TSERVICEID service{};
-    if (wanted && dico_commsock::Receive_Exact(socket, service) && service == dico_serviceid::SOCKET_T3_SINGLE) {
-        dico_commsock::Set_No_Delay(socket, true);
-        acceptor_.DispatchSockAccept(socket);
-    } else {
-        commsocket::CloseSocketCon(socket);
-    }
-    // One that has not become a message stream is over now.
+    dispatcher_.Dispatch_Stream(std::move(chain));
     const std::scoped_lock guard(lock_);
-    std::erase_if(connections_, [](const Connection& connection) { return !connection.stream; });
+    --arriving_;
     changed_.notify_all();
 }
 
@@ -123,12 +107,11 @@ void Kernel::Dispatch_Stream(std::unique_ptr<t3streamchain::Stream_Chain> chain)
     Gate& kept_gate = *gate;
     chain->Push_Output(std::move(gate));
     const auto stream =
-        std::make_shared<Stream>(dcsp_stream_queuedmsg::kernel_client, std::move(chain), "kernel " + std::to_string(port_),
+        std::make_shared<Stream>(dcsp_stream_queuedmsg::kernel_client, std::move(chain), "kernel " + std::to_string(port()),
                                  static_cast<dcsp_stream_queuedmsg::Receiver&>(*this));
     {
         const std::scoped_lock guard(lock_);
-        connections_.back().stream = stream;
-        connections_.back().gate = &kept_gate;
+        connections_.push_back({stream, &kept_gate});
     }
     stream->Start_Tasks(workertask::Get_Task(send_pool_), workertask::Get_Task(receive_pool_));
 }
@@ -141,7 +124,7 @@ void Kernel::Disconnected(Stream& stream, std::unique_ptr<t3inputstream::CT3INPU
 
 Kernel::Connection Kernel::connection() {
     const std::scoped_lock guard(lock_);
-    if (connections_.empty() || !connections_.back().stream) throw std::logic_error("no process is connected");
+    if (connections_.empty()) throw std::logic_error("no process is connected");
     return connections_.back();
 }
 
@@ -152,12 +135,19 @@ void Kernel::fall_silent() {
 
 void Kernel::close() {
     const std::scoped_lock guard(lock_);
-    if (!connections_.empty() && connections_.back().stream) connections_.back().stream->Send_End();
+    if (!connections_.empty()) connections_.back().stream->Send_End();
+}
+
+void Kernel::cut() {
+    sockets_.cut();
+    for (const auto& [way, way_in] : ways_) way_in->cut();
+    const std::scoped_lock guard(lock_);
+    for (const Connection& connection : connections_) connection.stream->Abort_Transport();
 }
 
 bool Kernel::wait_for_end(std::chrono::milliseconds limit) {
     std::unique_lock guard(lock_);
-    return changed_.wait_for(guard, limit, [&] { return connections_.empty(); });
+    return changed_.wait_for(guard, limit, [&] { return arriving_ == 0 && connections_.empty(); });
 }
 
 // --- messages from the process
@@ -189,7 +179,7 @@ void Kernel::send_watchdogs(const std::stop_token& stop) {
     while (!stop.stop_requested()) {
         const auto wait = watchdog_period_ > 0s ? watchdog_period_ : 24h;
         if (changed_.wait_for(guard, stop, wait, [&] { return std::exchange(new_period_, false); })) continue;
-        if (stop.stop_requested() || silent_ || connections_.empty() || !connections_.back().stream) continue;
+        if (stop.stop_requested() || silent_ || connections_.empty()) continue;
         m::WD watchdog;
         watchdog.time = nrcalendar::Clock();
         connections_.back().stream->Send(watchdog);

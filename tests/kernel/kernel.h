@@ -8,6 +8,8 @@
 //     order_end(kernel);                                        // see console.h
 //     EXPECT_EQ(quillon.exit_code(), 0);
 //
+// It is reached over TCP/IP, and on every other way of ways.h that the test opens.
+//
 // A kernel serves one process at a time, and takes the next connection after the last one. It answers the connect request and
 // sends watchdog messages; everything that the process sends then waits here for the test. Several kernels can run side by
 // side, also on different addresses 127.0.0.N with one port.
@@ -17,6 +19,7 @@
 #include <condition_variable>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -34,9 +37,9 @@
 #include "messages/stream/queued_message_stream.h"
 #include "streams/connection/stream_header.h"
 #include "streams/core/taskpool_pools.h"
-#include "streams/tcpip/socket_acceptors.h"
 #include "tests/kernel/gate.h"
 #include "tests/kernel/inbox.h"
+#include "tests/kernel/ways.h"
 
 namespace stand_in {
 
@@ -62,9 +65,11 @@ public:
     // Cuts the connection.
     ~Kernel();
 
-    std::int32_t port() const { return port_; }
-    // The start arguments that lead a process here: "/S127.0.0.1 /P:40123".
-    std::string options() const;
+    std::int32_t port() const { return sockets_.port(); }
+    // Takes connections on this way, too, from now on. Not for several threads at once.
+    WayIn& open(Way way);
+    // The start arguments that lead a process here on the way that was opened last: "/S127.0.0.1 /P:40123".
+    std::string options() const { return chosen_->options(); }
 
     // For the connections that come from now on.
     void set_answers(Answers answers);
@@ -120,20 +125,25 @@ public:
     void fall_silent();
     // Closes the connection in order, after what has been sent; does nothing when the process has gone already.
     void close();
+    // Ends every connection at once, in whatever state it is.
+    void cut();
     // False when the process still holds a connection at the end of the time.
     bool wait_for_end(std::chrono::milliseconds limit = patience);
 
 private:
     using Stream = dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG;
     struct Connection {
-        commsocket::TSOCKET socket;
-        std::shared_ptr<Stream> stream; // null while the two sides get to know each other
-        Gate* gate;                     // part of the stream
+        std::shared_ptr<Stream> stream;
+        Gate* gate; // part of the stream
+    };
+    // Where all ways end.
+    struct Door final : dcsd_stream::CDCSD_STREAM {
+        explicit Door(Kernel& owner) : kernel(owner) {}
+        void Dispatch_Stream(std::unique_ptr<t3streamchain::Stream_Chain> chain) override { kernel.admit(std::move(chain)); }
+        Kernel& kernel;
     };
 
-    void listen(const std::string& address, std::int32_t port);
-    void accept_connections();
-    void serve(const commsocket::TSOCKET& socket);
+    void admit(std::unique_ptr<t3streamchain::Stream_Chain> chain);
     void Dispatch_Stream(std::unique_ptr<t3streamchain::Stream_Chain> chain) override;
     void Message_Received(Stream& stream, std::unique_ptr<m::CMESSAGE> message) override;
     void Disconnected(Stream& stream, std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> reason) override;
@@ -145,24 +155,25 @@ private:
     const Observer observer_;
     const taskpool_pools::Pool send_pool_;
     const taskpool_pools::Pool receive_pool_;
-    commsocket::TSOCKET listener_;
-    std::int32_t port_ = 0;
     dcsd_stream_imp::CDCSD_STREAM_IMP dispatcher_;
-    dcsr_sockaccept_single::CDCSR_SOCKACCEPT_SINGLE acceptor_{dispatcher_};
+    Door door_{*this};
     Inbox inbox_;
 
     std::mutex lock_; // guards what follows
     std::condition_variable_any changed_;
     Answers answers_;
     std::vector<Connection> connections_; // the last one counts; others are about to end
+    std::size_t arriving_ = 0;            // connections whose two sides still get to know each other
     bool closing_ = false;
     bool silent_ = false;
     std::chrono::seconds watchdog_period_{0}; // 0: none
     bool new_period_ = false;
     std::uint32_t last_transaction_ = 0;
 
+    Sockets sockets_;
+    std::map<Way, std::unique_ptr<WayIn>> ways_;
+    WayIn* chosen_ = nullptr;
     std::jthread watchdog_;
-    std::jthread accepting_;
 };
 
 } // namespace stand_in

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cerrno>
+#include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
 #include <system_error>
@@ -48,6 +49,9 @@ QuillonProcess::QuillonProcess(const std::string& arguments, std::string_view se
 
     platform::ProgramStart start;
     start.words = platform::split_command_line("env \"QUILLON_SETTINGS=" + settings_file + "\" \"" PROGRAM "\" " + arguments);
+    if (!std::getenv("QUILLON_SHARED_DIR")) {
+        start.words.insert(start.words.begin() + 1, "QUILLON_SHARED_DIR=" + directory_ / "objects");
+    }
     start.directory = directory_.path();
     start.streams = {read_end.number(), output.number(), output.number()};
     process_ = std::make_unique<platform::ChildProcess>(std::move(start));

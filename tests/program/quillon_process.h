@@ -1,4 +1,5 @@
-// The built program as a process of its own, with settings, logs and a directory that belong to one test.
+// The built program as a process of its own, with settings, logs and a directory that belong to one test. Its named objects
+// are those of the test's `TestSettings`; without these it is alone.
 //
 //     QuillonProcess quillon("/S127.0.0.1 /P:40123");
 //     quillon.wait_for("Successfully Connected");

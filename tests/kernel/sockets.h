@@ -1,0 +1,61 @@
+// The stand-in kernel's listening sockets: one port on one or more addresses.
+//
+// Each accepted socket gets a thread. It switches the delay off, reads the service that the peer names, and hands the socket to
+// that service's acceptor.
+#pragma once
+
+#include <cstdint>
+#include <list>
+#include <map>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "process/dico_serviceid.h"
+#include "streams/sockets/commsocket.h"
+#include "streams/tcpip/socket_acceptors.h"
+
+namespace stand_in {
+
+class Sockets {
+public:
+    // Port 0: a free one. Here and below, an address on which nobody can listen is a std::runtime_error.
+    Sockets(std::string address, std::int32_t port);
+    ~Sockets() { close(); }
+    Sockets(const Sockets&) = delete;
+    Sockets& operator=(const Sockets&) = delete;
+
+    const std::string& address() const { return address_; } // the first one
+    std::int32_t port() const { return port_; }
+
+    void listen_also(const std::string& address);
+    // The acceptor must live until `close`.
+    void serve(const dico_serviceid::TSERVICEID& service, dcsd_sockaccept::CDCSD_SOCKACCEPT& acceptor);
+
+    // Shuts down every socket that has been accepted so far.
+    void cut();
+    // Stops listening, cuts, and waits until no acceptor is at work.
+    void close();
+
+private:
+    struct Accepted {
+        commsocket::TSOCKET socket;
+        std::jthread thread{};
+        bool handed_on = false;
+    };
+
+    void accept_connections(const commsocket::TSOCKET& listener);
+    void hand_on(Accepted& accepted);
+
+    const std::string address_;
+    std::int32_t port_;
+    std::vector<commsocket::TSOCKET> listeners_;
+    std::vector<std::jthread> accepting_;
+
+    std::mutex lock_; // guards what follows
+    std::map<dico_serviceid::TSERVICEID, dcsd_sockaccept::CDCSD_SOCKACCEPT*> acceptors_;
+    std::list<Accepted> accepted_;
+};
+
+} // namespace stand_in
