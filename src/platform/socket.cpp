@@ -164,6 +164,10 @@ Transferred Socket::send(std::span<const std::uint8_t> bytes) const {
     return run([&](int number) { return ::send(number, bytes.data(), bytes.size(), MSG_NOSIGNAL); });
 }
 
+Transferred Socket::send_at_once(std::span<const std::uint8_t> bytes) const {
+    return run([&](int number) { return ::send(number, bytes.data(), bytes.size(), MSG_NOSIGNAL | MSG_DONTWAIT); });
+}
+
 int Socket::send_to(std::span<const std::uint8_t> datagram, const EndPoint& receiver) const {
     return run([&](int number) {
                return ::sendto(number, datagram.data(), datagram.size(), MSG_NOSIGNAL, system_form(receiver), end_size);

@@ -51,6 +51,8 @@ public:
     Transferred receive_from(std::span<std::uint8_t> buffer, EndPoint& sender) const;
     // May take a part of the bytes.
     Transferred send(std::span<const std::uint8_t> bytes) const;
+    // Never waits: `would_block` when there is no room for any of them.
+    Transferred send_at_once(std::span<const std::uint8_t> bytes) const;
     int send_to(std::span<const std::uint8_t> datagram, const EndPoint& receiver) const;
 
     int own_end(EndPoint& end) const;

@@ -30,6 +30,7 @@
 #include "quillon/tables/executors.h"
 #include "quillon/worker/executors.h"
 #include "quillon/worker/session_context.h"
+#include "streams/dualtcpip/diagnostics.h"
 #include "streams/sockets/ipc.h"
 #include "values/nrcalendar/calendar.h"
 
@@ -62,6 +63,7 @@ void start_units(int argument_count, const char* const* arguments) {
 
     // Before the first connection.
     ipc::Unit_Start();
+    t3iostream_dualtcpip::Unit_Start();
     krvcr::set_starting_key(
         static_cast<std::uint8_t>(registrykey::Read_DWORD(registrykey::Base_Key() + "ScrambleKey", krvcr::starting_key())));
     messages::register_packages();

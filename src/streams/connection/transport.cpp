@@ -8,6 +8,7 @@
 #include "process/dico_serviceid.h"
 #include "streams/connection/stream_header.h"
 #include "streams/core/data_streams.h"
+#include "streams/dualtcpip/connector.h"
 #include "streams/sockets/dico_commsock.h"
 #include "streams/tcpip/tcpip_streams.h"
 #include "values/cono_lines.h"
@@ -27,6 +28,20 @@ Chain open_tcpip(const KernelAddress& address) {
     return dico_commsock::Send_All(socket, dico_serviceid::SOCKET_T3_SINGLE) ? std::move(chain) : nullptr;
 }
 
+Chain open_dual(const KernelAddress& address) {
+    namespace dual = t3iostream_dualtcpip;
+    const dual::ChannelAddress a{address.host1.empty() ? std::string(Local_Address) : address.host1, address.port};
+    const dual::ChannelAddress b{address.host2, address.port2 != 0 ? address.port2 : address.port};
+    dual::Started started = dual::Start(a, b, static_cast<dual::TCHANNELID>(Load_Socket_Settings(a.host, b.host)));
+    if (started.error) {
+        cono::Put_Line("Connect error. Message = " + started.error->Message(), cono::Line_Kind::E);
+        return nullptr;
+    }
+    return std::make_unique<t3streamchain::Stream_Chain>(std::move(started.input), std::move(started.output),
+                                                         "DualTCP/IP {" + a.host + ":" + number::decimal(a.port) + "," +
+                                                             b.host + ":" + number::decimal(b.port) + "}");
+}
+
 // The kernel's protocol version, for this process's own.
 std::uint32_t exchange_versions(t3streamchain::Stream_Chain& chain, std::uint32_t own) {
     t3dataoutputstream_le::Write_U32(chain.Top().output, own);
@@ -39,9 +54,7 @@ std::uint32_t exchange_versions(t3streamchain::Stream_Chain& chain, std::uint32_
 Chain open_transport(const KernelAddress& address) {
     switch (address.transport) {
     case TTRANSPORT_KIND::IPC_TCPIP: return open_tcpip(address);
-    case TTRANSPORT_KIND::IPC_DUALTCPIP:
-        cono::Put_Line("Connect error. Message = Dual TCP/IP is not available.", cono::Line_Kind::E);
-        return nullptr;
+    case TTRANSPORT_KIND::IPC_DUALTCPIP: return open_dual(address);
     case TTRANSPORT_KIND::IPC_SHAREDMEMORY2: return nullptr; // as where no kernel serves the port
     }
     return nullptr;

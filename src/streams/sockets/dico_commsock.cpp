@@ -10,16 +10,6 @@ using namespace commsocket;
 
 namespace {
 
-bool connect(std::string_view host, TSOCKET& socket, std::int32_t port) {
-    socket.Host = krvu::sbutf8::BOUNDED_200(host);
-    if (port <= 0) {
-        cono::Put_Line("OpenAndConnectSocket INTERNAL ERROR 05ee8ea3-851e-4b4e-8f7d-75182d13415b", cono::Line_Kind::E);
-        return false;
-    }
-    socket.Port = port;
-    return Connect(socket);
-}
-
 // Waits for data or the end of the connection.
 bool wait_for_data(const TSOCKET& socket, const std::atomic<bool>& stop) {
     for (;;) {
@@ -51,10 +41,20 @@ std::optional<std::int32_t> CreateListenSocket(TSOCKET& socket, std::int32_t por
     return std::nullopt;
 }
 
+bool ConnectSocket(std::string_view host, TSOCKET& socket, std::int32_t port) {
+    socket.Host = krvu::sbutf8::BOUNDED_200(host);
+    if (port <= 0) {
+        cono::Put_Line("OpenAndConnectSocket INTERNAL ERROR 05ee8ea3-851e-4b4e-8f7d-75182d13415b", cono::Line_Kind::E);
+        return false;
+    }
+    socket.Port = port;
+    return Connect(socket);
+}
+
 bool OpenAndConnectSocket(std::string_view host, TSOCKET& socket, std::int32_t port) {
     socket.Kind = TSOCKETKIND::ST_TCP;
     if (!OpenSocketCon(socket)) return false;
-    if (connect(host, socket, port)) return true;
+    if (ConnectSocket(host, socket, port)) return true;
     CloseSocketCon(socket);
     return false;
 }

@@ -18,6 +18,8 @@ namespace dico_commsock {
 std::optional<std::int32_t> CreateListenSocket(commsocket::TSOCKET& socket, std::int32_t port);
 
 bool OpenAndConnectSocket(std::string_view host, commsocket::TSOCKET& socket, std::int32_t port);
+// Its second half, for an open socket that another thread may shut down to end the wait. The socket stays open.
+bool ConnectSocket(std::string_view host, commsocket::TSOCKET& socket, std::int32_t port);
 
 // Without a delay each write leaves at once; all connections between processes are switched so.
 bool Set_No_Delay(const commsocket::TSOCKET& socket, bool enabled);

@@ -6,6 +6,7 @@
 
 #include "streams/connection/stream_header.h"
 #include "streams/core/data_streams.h"
+#include "streams/core/taskpool_pools.h"
 #include "streams/tcpip/socket_acceptors.h"
 #include "tests/streams/loopback.h"
 #include "tests/test_settings.h"
@@ -76,12 +77,15 @@ TEST(KernelConnection, Failures) {
     EXPECT_EQ(closing.connect(false).result, TCONNECTRESULT::CRCONNECTERROR);
 
     const auto result = [](ipc::TTRANSPORT_KIND transport, std::int32_t port) {
-        return ipc::connect_to_kernel({transport, "127.0.0.1", "", port}, false, {}, "").result;
+        return ipc::connect_to_kernel({transport, "127.0.0.1", "127.0.0.2", port}, false, {}, "").result;
     };
     const std::int32_t unused_port = Loopback().port();
     EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_TCPIP, unused_port), TCONNECTRESULT::CRCONNECTERROR);
     EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_SHAREDMEMORY2, 1), TCONNECTRESULT::CRCONNECTERROR);
     EXPECT_EQ(written.take(), Lines{});
-    EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_DUALTCPIP, 1), TCONNECTRESULT::CRCONNECTERROR);
-    EXPECT_EQ(written.take(), Lines{"E Connect error. Message = Dual TCP/IP is not available."});
+    taskpool_pools::Create_Pools();
+    EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_DUALTCPIP, unused_port), TCONNECTRESULT::CRCONNECTERROR);
+    std::vector<std::string> lines = written.take();
+    std::erase(lines, "I PAD::TASK STARTED");
+    EXPECT_EQ(lines, Lines{"E Connect error. Message = No channel connected."});
 }

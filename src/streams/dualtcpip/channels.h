@@ -1,0 +1,54 @@
+// The two channels of a dual stream, and the times by which they are watched.
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <cstdint>
+
+#include "foundation/enumeration.h"
+
+namespace t3iostream_dualtcpip {
+
+// CHANNEL_ANY only says that neither is preferred.
+ENUMERATION(TCHANNELID, std::uint8_t, CHANNEL_A, CHANNEL_B, CHANNEL_ANY)
+
+inline constexpr std::array both_channels{TCHANNELID::CHANNEL_A, TCHANNELID::CHANNEL_B};
+
+constexpr TCHANNELID other(TCHANNELID channel) {
+    return channel == TCHANNELID::CHANNEL_A ? TCHANNELID::CHANNEL_B : TCHANNELID::CHANNEL_A;
+}
+
+template <class T>
+struct PerChannel {
+    T a{};
+    T b{};
+
+    T& operator[](TCHANNELID channel) { return channel == TCHANNELID::CHANNEL_A ? a : b; }
+    const T& operator[](TCHANNELID channel) const { return channel == TCHANNELID::CHANNEL_A ? a : b; }
+    bool operator==(const PerChannel&) const = default;
+};
+
+enum class TCHANNELSTATE : std::uint8_t {
+    CHSINITIAL,      // never connected
+    CHSDISCONNECTED, // lost, or the attempt to connect has failed
+    CHSCONNECTED,
+    CHSTIMEOUT, // connected, but silent
+};
+
+constexpr bool is_up(TCHANNELSTATE state) { return state == TCHANNELSTATE::CHSCONNECTED || state == TCHANNELSTATE::CHSTIMEOUT; }
+
+// The first three must be the same on both sides. Only tests take others.
+struct Times {
+    using Duration = std::chrono::milliseconds;
+
+    Duration keep_alive{1'000}; // a channel that has had nothing to send for so long sends a frame without a payload
+    Duration silence{5'000};    // after more than this without a frame the other channel takes over
+    Duration shutdown{60'000};  // and after more than this the connection is given up
+    Duration retry{10'000};     // between two attempts to connect a channel
+    Duration head_start{1'000}; // of the preferred channel, at each attempt of the other one
+    Duration answer{5'000};     // the connecting side's wait in a handshake
+    Duration greeting{60'000};  // the accepting side's
+    Duration stall{20'000};     // of a simulated time-out
+};
+
+} // namespace t3iostream_dualtcpip

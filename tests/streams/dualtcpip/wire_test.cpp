@@ -1,0 +1,241 @@
+// Each side of the dual stream against a peer whose bytes are written out by hand.
+#include <gtest/gtest.h>
+
+#include <future>
+#include <optional>
+
+#include "streams/dualtcpip/channel_jobs.h"
+#include "streams/dualtcpip/dual_streams.h"
+#include "tests/streams/dualtcpip/site.h"
+#include "tests/streams/loopback.h"
+
+namespace t3iostream_dualtcpip {
+namespace {
+
+// Channel, preference, stage.
+const std::string register_a = "\0\1\0"s;
+const std::string attach_a = "\0\1\1"s;
+const std::string attach_b = "\1\1\1"s;
+const std::string first_key = "\1\0\0\0\0\0\0\0"s;
+
+std::string u32(std::uint32_t number) {
+    return {static_cast<char>(number), static_cast<char>(number >> 8), static_cast<char>(number >> 16),
+            static_cast<char>(number >> 24)};
+}
+std::string payload(std::uint32_t sequence, const std::string& bytes) {
+    return "\2\0"s + u32(static_cast<std::uint32_t>(bytes.size())) + u32(sequence) + bytes;
+}
+std::string acknowledgement(std::uint32_t sequence) { return "\1\0"s + u32(sequence); }
+
+// A stream whose numbers begin where the test says, with the far ends of both channels. It writes on A.
+struct Attached {
+    std::shared_ptr<TSTREAM> stream;
+    Chain chain;
+    PerChannel<std::optional<Wire>> wires;
+
+    Attached(std::uint32_t first_sequence, const Times& times)
+        : stream(TSTREAM::Init_Stream(times, CHANNEL_ANY, first_sequence)),
+          chain(std::make_unique<t3streamchain::Stream_Chain>(std::make_unique<CT3INPUTSTREAM_DTCPIP>(stream),
+                                                              std::make_unique<CT3OUTPUTSTREAM_DTCPIP>(stream), "")) {
+        Start_Jobs(stream, &TSTREAM::begin_attached_session);
+        for (const TCHANNELID channel : both_channels) {
+            const Loopback loopback;
+            commsocket::TSOCKET socket;
+            dico_commsock::OpenAndConnectSocket("127.0.0.1", socket, loopback.port());
+            wires[channel].emplace(socket);
+            stream->Attach_Channel(loopback.accept(), channel, false);
+            EXPECT_TRUE(channels_become(chain, true, channel == CHANNEL_B));
+        }
+    }
+    const Wire& a() const { return *wires.a; }
+    const Wire& b() const { return *wires.b; }
+};
+
+} // namespace
+
+TEST_F(DualStream, ConnectingSideHandshake) {
+    const Loopback network_a, network_b;
+    Times times = patient;
+    times.retry = 1ms;
+    auto started = std::async([&] { return connect(network_a.port(), network_b.port(), CHANNEL_B, times); });
+
+    // Both introduce themselves, and one registers; a key of 0 is a failure, after which the other one has its turn.
+    const commsocket::TSOCKET sockets[] = {network_a.accept(), network_b.accept()};
+    const Wire wires[] = {Wire(sockets[0]), Wire(sockets[1])};
+    EXPECT_EQ(wires[0].receive(18), service + "\0\1"s);
+    EXPECT_EQ(wires[1].receive(18), service + "\1\0"s);
+    commsocket::TSOCKETSET speaking{.Sockets = {sockets[0], sockets[1]}}, none{.Used = false};
+    ASSERT_TRUE(commsocket::Select_Set(speaking, none, 60s).Ready);
+    const std::size_t first = speaking.Ready[0] ? 0 : 1;
+    EXPECT_EQ(wires[first].receive(), "\0"s);
+    wires[first].send("\0\0\0\0\7\0\0\0"s);
+    EXPECT_EQ(wires[first].receive(), "end");
+    const Wire& registered = wires[1 - first];
+    EXPECT_EQ(registered.receive(), "\0"s);
+    const std::string key = "\x11\x22\x33\x44\x55\x66\x77\x88";
+    registered.send(key + payload(5, "right behind the key"));
+    const Chain chain = started.get();
+    EXPECT_EQ(read(chain), "right behind the key");
+
+    const Loopback& network = first == 0 ? network_a : network_b;
+    const std::string attach = service + (first == 0 ? "\0\1\1"s : "\1\0\1"s) + key;
+    {
+        const Wire attached(network.accept());
+        EXPECT_EQ(attached.receive(27), attach);
+        attached.send("\1"s + payload(6, "on the other channel") + "\2\0\0\0\0\0"s);
+        EXPECT_EQ(read(chain), "on the other channel");
+    }
+    const Wire refused(network.accept());
+    EXPECT_EQ(refused.receive(27), attach);
+    refused.send("\0"s);
+    EXPECT_EQ(read(chain), "end") << "although one channel is up";
+    registered.send(payload(7, "behind the end"));
+    EXPECT_EQ(read(chain), "end");
+}
+
+TEST_F(DualStream, ConnectFailures) {
+    const std::int32_t nobody = Loopback().port();
+    EXPECT_EQ(Start({"127.0.0.1", nobody}, {"127.0.0.1", nobody}, CHANNEL_B, patient).error->Message(),
+              "No channel connected.");
+    EXPECT_EQ(Start({"127.0.0.1", 70'000}, {std::string(300, 'x'), 1}, CHANNEL_ANY).error->Message(), "No channel connected.");
+
+    Site site(patient);
+    EXPECT_TRUE(eventually([] { return living_streams().empty(); }));
+    taskpool_pools::Free_Pools();
+    EXPECT_EQ(Start({"127.0.0.1", nobody}, {"127.0.0.1", nobody}, CHANNEL_ANY).error->Message(), "Not enough resources.");
+    const Wire wire(site, register_a);
+    EXPECT_EQ(wire.receive(8), std::string(8, '\0'));
+    EXPECT_EQ(wire.receive(), "end");
+}
+
+TEST_F(DualStream, AcceptingSideHandshake) {
+    Site site(patient);
+    const Wire b(site, "\1\1\0"s);
+    EXPECT_EQ(b.receive(8), first_key);
+    Chain chain = site.next_stream();
+    EXPECT_EQ(chain->Description(), "DUAL TCP/IP CHANNEL_B");
+    EXPECT_EQ(input_of(chain).Channel_Peer(CHANNEL_A), "");
+    EXPECT_EQ(input_of(chain).Channel_Peer(CHANNEL_B), "127.0.0.1");
+    write(chain, "x");
+    const std::string frame = b.receive(11);
+    EXPECT_EQ(frame.substr(0, 6) + frame.substr(10), "\2\0\1\0\0\0x"s);
+
+    for (const std::string& malformed : {"\2\1\0"s, "\0\2\0"s, "\0\1\2"s}) EXPECT_EQ(Wire(site, malformed).receive(), "end");
+    const auto expect_refusal = [&](const std::string& key) {
+        const Wire wire(site, attach_a + key);
+        EXPECT_EQ(wire.receive(), "\0"s);
+        EXPECT_EQ(wire.receive(), "end");
+    };
+    for (const std::string& key : {u32(2) + u32(0), u32(1) + u32(1), u32(0) + u32(0), u32(0xFFFFFFFF) + u32(0)})
+        expect_refusal(key);
+
+    const Wire preferred(site, "\0\0\1"s + first_key);
+    EXPECT_EQ(preferred.receive(12), "\1" + frame) << "it takes over, with what has not been acknowledged";
+
+    chain.reset();
+    expect_refusal(first_key);
+    const Wire next(site, register_a);
+    EXPECT_EQ(next.receive(8), u32(1) + u32(1)) << "the same place";
+    expect_refusal(first_key);
+}
+
+TEST_F(DualStream, SilentCallerIsGivenUp) {
+    Times times = patient;
+    times.greeting = 20ms;
+    const Site site(times);
+    EXPECT_EQ(Wire(site, attach_b + "\1\0"s).receive(), "end");
+}
+
+TEST_F(DualStream, ChannelAttachesAgainBeforeItsLossIsNoticed) {
+    Site site(patient);
+    const Wire old(site, register_a);
+    EXPECT_EQ(old.receive(8), first_key);
+    const Chain chain = site.next_stream();
+    write(chain, "x");
+    const std::string frame = old.receive(11);
+
+    const Wire fresh(site, attach_a + first_key);
+    EXPECT_EQ(fresh.receive(12), "\1" + frame);
+    EXPECT_EQ(old.receive(), "end");
+    fresh.send(payload(1, "the stream lives"));
+    EXPECT_EQ(read(chain), "the stream lives");
+}
+
+TEST_F(DualStream, PayloadsWrapAndAreSentAgainUntilAcknowledged) {
+    const Attached peer(0xFFFFFFFE, patient);
+    auto& output = peer.chain->Top().output;
+    std::string data(70'000, ' ');
+    for (std::size_t i = 0; i < data.size(); ++i) data[i] = static_cast<char>(i % 251);
+    output.Flush(); // of nothing
+    write(peer.chain, data);
+    EXPECT_EQ(peer.a().receive(32'778), payload(0xFFFFFFFE, data.substr(0, 32'768)));
+    EXPECT_EQ(peer.a().receive(32'778), payload(0xFFFFFFFF, data.substr(32'768, 32'768)));
+    EXPECT_EQ(peer.a().receive(4'474), payload(0, data.substr(65'536)));
+
+    peer.b().send(acknowledgement(0xFFFFFFFD) + acknowledgement(1) + payload(0x01020304, "seen"));
+    EXPECT_EQ(read(peer.chain), "seen");
+    EXPECT_EQ(output.Bytes_Held(), 70'000U) << "one is behind the oldest, the other beyond the newest";
+    peer.b().send("\3\0"s + u32(0xFFFFFFFF) + "\1\0\0\0\5\3\2\1!"s);
+    EXPECT_EQ(read(peer.chain), "!");
+    EXPECT_EQ(output.Bytes_Held(), 4'464U);
+
+    peer.a().close();
+    EXPECT_EQ(peer.b().receive(4'478), "\3\0\5\3\2\1"s + u32(4'464) + u32(0) + data.substr(65'536));
+    output.Write(bytes_of("last"));
+    output.Close();
+    write(peer.chain, "too late");
+    EXPECT_EQ(peer.b().receive(18), "\3\0\5\3\2\1\4\0\0\0\1\0\0\0last"s);
+    EXPECT_EQ(peer.b().receive(), "end");
+    peer.b().send(payload(0x01020306, "an answer"));
+    peer.b().close();
+    EXPECT_EQ(read(peer.chain), "an answer");
+    EXPECT_EQ(read(peer.chain), "end");
+}
+
+TEST_F(DualStream, OnlyTheNextPayloadIsDeliveredAndIdleChannelsAcknowledgeIt) {
+    Times times = patient;
+    times.keep_alive = 5ms;
+    const Attached peer(0, times);
+    EXPECT_EQ(peer.b().receive(4), "\0\0\0\0"s);
+
+    peer.a().send(payload(0xFFFFFFFF, "first") + payload(0xFFFFFFFF, "twice") + payload(1, "early") + payload(0, "second"));
+    EXPECT_EQ(read(peer.chain), "first");
+    EXPECT_EQ(read(peer.chain), "second");
+    for (const char byte : payload(0, "twice") + payload(1, "third")) peer.b().send({&byte, 1});
+    EXPECT_EQ(read(peer.chain), "third");
+
+    for (const Wire* const wire : {&peer.a(), &peer.b()}) {
+        EXPECT_TRUE(eventually([&] { return wire->receive(2) == "\1\0"s && wire->receive(4) == u32(1); }));
+    }
+}
+
+TEST_F(DualStream, LengthOfFourGigabytesEndsItsChannelAlone) {
+    const Attached peer(7, patient);
+    peer.a().send(payload(1, "before") + "\2\0\xFF\xFF\xFF\xFF"s);
+    EXPECT_EQ(peer.a().receive(), "end");
+    EXPECT_EQ(read(peer.chain), "before");
+    write(peer.chain, "x");
+    EXPECT_EQ(peer.b().receive(15), "\3\0\1\0\0\0\1\0\0\0\7\0\0\0x"s);
+    EXPECT_EQ(input_of(peer.chain).Channels_Up(), (PerChannel<bool>{false, true}));
+}
+
+TEST_F(DualStream, WriterNeverWaitsForThePeer) {
+    const Attached peer(0, patient);
+    // Small ones, which the writer sends itself until the socket takes only a part of one.
+    const auto text = [](std::uint32_t number) { return std::string(7'001, static_cast<char>(number)); };
+    constexpr std::uint32_t count = 3'000;
+    for (std::uint32_t number = 0; number < count; ++number) write(peer.chain, text(number));
+    for (std::uint32_t number = 0; number < count; ++number) ASSERT_EQ(peer.a().receive(7'011), payload(number, text(number)));
+}
+
+TEST_F(DualStream, AbortEndsAWaitingRead) {
+    const Attached peer(0, patient);
+    auto reader = std::async(std::launch::async, [&] { return read(peer.chain); });
+    EXPECT_EQ(reader.wait_for(20ms), std::future_status::timeout);
+    peer.chain->Abort();
+    EXPECT_EQ(reader.get(), "end");
+    EXPECT_EQ(peer.a().receive(), "end");
+    EXPECT_EQ(peer.b().receive(), "end");
+}
+
+} // namespace t3iostream_dualtcpip
