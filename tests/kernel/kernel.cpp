@@ -28,6 +28,7 @@ void start_units() {
 std::unique_ptr<WayIn> open_way(Way way, const Entrance& entrance) {
     switch (way) {
     case Way::tcpip: return open_tcpip(entrance);
+    case Way::dual: return open_dual(entrance);
     }
     throw std::logic_error("no such way");
 }

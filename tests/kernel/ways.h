@@ -11,7 +11,7 @@
 
 namespace stand_in {
 
-ENUMERATION(Way, std::uint8_t, tcpip)
+ENUMERATION(Way, std::uint8_t, tcpip, dual)
 
 // Takes connections from its construction on. Its destructor cuts them, and waits for the threads that it has started.
 class WayIn {
@@ -33,5 +33,7 @@ struct Entrance {
 };
 
 std::unique_ptr<WayIn> open_tcpip(const Entrance& entrance);
+// Its second network is the address that follows the kernel's own: 127.0.0.2 for 127.0.0.1.
+std::unique_ptr<WayIn> open_dual(const Entrance& entrance);
 
 } // namespace stand_in

@@ -11,7 +11,9 @@ CT3INPUTSTREAM_DTCPIP::CT3INPUTSTREAM_DTCPIP(std::shared_ptr<TSTREAM> stream) : 
 
 CT3INPUTSTREAM_DTCPIP::~CT3INPUTSTREAM_DTCPIP() { stream_->end_input(); }
 
-void CT3INPUTSTREAM_DTCPIP::Abort() { stream_->end_input(); }
+void CT3INPUTSTREAM_DTCPIP::Close() { stream_->end_input(); }
+
+void CT3INPUTSTREAM_DTCPIP::Abort() { stream_->Abort(); }
 
 PerChannel<bool> CT3INPUTSTREAM_DTCPIP::Channels_Up() const { return stream_->Channels_Up(); }
 

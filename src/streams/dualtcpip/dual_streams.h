@@ -25,7 +25,7 @@ public:
     explicit CT3INPUTSTREAM_DTCPIP(std::shared_ptr<TSTREAM> stream);
     ~CT3INPUTSTREAM_DTCPIP() override;
 
-    void Close() override { Abort(); }
+    void Close() override;
     // What has arrived before can still be read.
     void Abort() override;
 

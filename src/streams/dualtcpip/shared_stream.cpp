@@ -369,7 +369,8 @@ void TSTREAM::Disconnect_Stream() {
     {
         Later later;
         const Guard guard(lock_);
-        if (std::exchange(closing_, true)) return;
+        if (std::exchange(disconnected_, true)) return;
+        closing_ = true;
         for (const TCHANNELID id : both_channels) {
             if (channels_[id].phase == Phase::connecting) break_connection(id, later);
             channels_[id].to_send.set();
@@ -378,6 +379,18 @@ void TSTREAM::Disconnect_Stream() {
     }
     if (on_disconnect_) std::exchange(on_disconnect_, nullptr)();
     trace("DualTcpIp stream: STREAM DISCONNECTED.");
+}
+
+void TSTREAM::Abort() {
+    Later later;
+    const Guard guard(lock_);
+    closing_ = true;
+    put_end();
+    acknowledge(static_cast<std::uint32_t>(oldest_ + dirty_.size() - 1));
+    for (const TCHANNELID id : both_channels) {
+        break_connection(id, later);
+        if (channels_[id].attached) later.to_shut_down.push_back(channels_[id].attached->Handle);
+    }
 }
 
 bool TSTREAM::watch() {

@@ -53,7 +53,9 @@ public:
     // Closes the stream in order: the write channel sends what is left, and each connection lasts until the peer has closed its
     // side, or has been silent for too long. Later calls do nothing.
     void Disconnect_Stream();
-    // Called once by that, under no lock. To be set before another thread can close the stream.
+    // Ends the input and every connection at once, and drops what has not been acknowledged. Writes no line.
+    void Abort();
+    // Called once by `Disconnect_Stream`, under no lock. To be set before another thread can close the stream.
     void on_disconnect(std::function<void()> action) { on_disconnect_ = std::move(action); }
 
     bool is_closing() const;
@@ -177,6 +179,7 @@ private:
     TCHANNELID preferred_;
     bool started_ = false; // a channel has been up
     bool closing_ = false;
+    bool disconnected_ = false; // an abort closes it, too
     std::optional<AttachKey> key_;
     bool registering_ = false;
 

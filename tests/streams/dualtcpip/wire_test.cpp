@@ -228,13 +228,17 @@ TEST_F(DualStream, WriterNeverWaitsForThePeer) {
     for (std::uint32_t number = 0; number < count; ++number) ASSERT_EQ(peer.a().receive(7'011), payload(number, text(number)));
 }
 
-TEST_F(DualStream, AbortEndsAWaitingRead) {
+TEST_F(DualStream, AbortGivesUpBothDirections) {
     const Attached peer(0, patient);
+    write(peer.chain, std::string(20'000'000, 'x')); // more than sockets hold
     auto reader = std::async(std::launch::async, [&] { return read(peer.chain); });
     EXPECT_EQ(reader.wait_for(20ms), std::future_status::timeout);
     peer.chain->Abort();
     EXPECT_EQ(reader.get(), "end");
-    EXPECT_EQ(peer.a().receive(), "end");
+    write(peer.chain, "dropped");
+    EXPECT_EQ(peer.chain->Top().output.Bytes_Held(), 0U);
+    EXPECT_TRUE(channels_become(peer.chain, false, false)) << "without the peer's help";
+    EXPECT_EQ(peer.a().receive(20'000'000), "end");
     EXPECT_EQ(peer.b().receive(), "end");
 }
 
