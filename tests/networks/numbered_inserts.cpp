@@ -58,7 +58,7 @@ void insert_until(const std::atomic<bool>& stop, stand_in::Kernel& kernel) {
     std::string rows;
     for (int number = 1; !stop; ++number) {
         expect(words, "execute c INSERT INTO numbers VALUES (" + std::to_string(number) + ", '" + note_of(number) + "')",
-               "OK, 1 row");
+               "OK, 1 rows");
         answered = number;
         rows += "\n" + std::to_string(number) + "|" + note_of(number);
         if (number % rows_read_back == 0) {

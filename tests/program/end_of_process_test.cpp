@@ -29,6 +29,7 @@ struct End {
     std::string options{};
     std::string settings{};
     stand_in::Answers answers{};
+    stand_in::Way way = stand_in::Way::tcpip;
 };
 void PrintTo(const End& end, std::ostream* out) { *out << end.name; }
 
@@ -93,6 +94,22 @@ std::vector<End> all_ends() {
          .lines = {"Server protocol version is 281, client protocol version is 280.", "Error = CRINCOMPATIBLEVERSION",
                    "E ExitProcess - TerminateClient"},
          .answers = {.protocol_version = 281}},
+        {.name = "DualKernelsOrder",
+         .exit_code = 0,
+         .lines = Lines{"Connecting to kernel [127.0.0.1,127.0.0.2] IPC_DUALTCPIP ..."} + in_order,
+         .event = [](Kernel& kernel, QuillonProcess&) { order_end(kernel); },
+         .takes_leave = true,
+         .way = stand_in::Way::dual},
+        {.name = "DualKernelCloses",
+         .exit_code = 3,
+         .lines = disconnected,
+         .event = [](Kernel& kernel, QuillonProcess&) { kernel.close(); },
+         .way = stand_in::Way::dual},
+        {.name = "DualChannelsAreCut",
+         .exit_code = 3,
+         .lines = disconnected,
+         .event = [](Kernel& kernel, QuillonProcess&) { kernel.cut(); },
+         .way = stand_in::Way::dual},
         {.name = "RequiredTls",
          .exit_code = 3,
          .lines = Lines{"E Connect error. The required TLS level is not reached."} + not_connected,
@@ -120,6 +137,7 @@ protected:
 TEST_P(EndOfProcess, HasItsCodeAndLines) {
     const End& end = GetParam();
     Kernel kernel(end.answers);
+    kernel.open(end.way);
     QuillonProcess quillon(kernel.options() + " " + end.options, end.settings);
     if (end.event) {
         kernel.wait_for<m::CCONNECTMESS>();
@@ -149,6 +167,26 @@ TEST_F(EndOfProcess, WithoutAKernel) {
     expect_lines(quillon.log(), Lines{"I CLIENT - Connection failed (connect error), retrying with timeout 1\r\n",
                                       "I CLIENT - Connection failed (connect error)\r\n"} +
                                     not_connected);
+}
+
+TEST_F(EndOfProcess, WithoutAKernelOnEitherNetwork) {
+    QuillonProcess quillon(Kernel().open(stand_in::Way::dual).options());
+    EXPECT_EQ(quillon.exit_code(), 3);
+    expect_lines(quillon.log(), Lines{"E Connect error. Message = No channel connected.", "failed! Error = CRCONNECTERROR"});
+}
+
+TEST_F(EndOfProcess, KeyOfTheSecondChannelIsRefused) {
+    Kernel kernel;
+    kernel.open(stand_in::Way::dual);
+    QuillonProcess quillon("/S127.0.0.1,127.0.0.3 /P:" + std::to_string(kernel.port()));
+    quillon.wait_for("Successfully Connected"); // one channel is enough
+
+    Kernel stranger({}, "127.0.0.3", kernel.port());
+    stranger.open(stand_in::Way::dual);
+    EXPECT_EQ(quillon.exit_code(), 3);
+    expect_lines(quillon.log(), disconnected);
+    EXPECT_TRUE(kernel.wait_for_end());
+    EXPECT_FALSE(stranger.next<m::CCONNECTMESS>());
 }
 
 TEST_F(EndOfProcess, KernelIsKilled) {
