@@ -109,6 +109,16 @@ std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination,
     return envelope.packed.size();
 }
 
+Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot_number) {
+    TCONNECTIONSLOT& slot = Connection_Slot(slot_number);
+    Stream stream;
+    if (slot.State == TCONNECTIONSTATE::CONNECTED) { // else a connect may hold the lock
+        const synchro::Guard guard(slot.Lock);
+        stream = slot.Stream;
+    }
+    return stream ? stream->Wait_For_Room(limit, time) : Room::ended;
+}
+
 void Send_Previous_Log_Once() {
     static std::atomic<bool> wanted = true;
     if (Connection_Id(0) == 0 || !wanted.exchange(false)) return;

@@ -8,11 +8,13 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <string_view>
 
 #include "messages/core/message.h"
+#include "messages/stream/room.h"
 
 namespace client {
 
@@ -38,6 +40,11 @@ struct Destination {
 };
 // Gives the number of bytes that the message has in its envelope; 0 when it went to the kernel or was not sent.
 std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options = {});
+
+// For who sends much, between its messages: waits until fewer than `limit` bytes stand before the kernel. `ended` while there
+// is no connection. Never under a lock: a slow kernel would stop everybody who needs it.
+using dcsp_stream_queuedmsg::Room;
+Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot = 0);
 
 // The end of the previous run's log, once in a run, as soon as the kernel has given this process its id.
 void Send_Previous_Log_Once();

@@ -89,6 +89,7 @@ void CDCSP_STREAM_QUEUEDMSG::Start_Tasks(workertask::Task_Record send_task, work
 
 void CDCSP_STREAM_QUEUEDMSG::Stop() {
     chain_->Top().output.Close();
+    end_waiting();
     Abort_Transport();
     receiver_.Disconnected(*this, nullptr);
 }
@@ -120,11 +121,21 @@ void CDCSP_STREAM_QUEUEDMSG::queue(CSTREAMBUFFERDYNAMIC& record) {
 }
 
 void CDCSP_STREAM_QUEUEDMSG::append(std::span<const std::uint8_t> record) {
+    const std::size_t frame = record.size() - sizeof(std::uint32_t);
     ++unwritten_;
-    send_queue_.Append(record);
+    queued_bytes_ += frame;
+    try {
+        send_queue_.Append(record);
+    } catch (...) {
+        queued_bytes_ -= frame;
+        throw;
+    }
 }
 
-void CDCSP_STREAM_QUEUEDMSG::Send_End() { append(root_stream::to_bytes(std::uint32_t{0})); }
+void CDCSP_STREAM_QUEUEDMSG::Send_End() {
+    append(root_stream::to_bytes(std::uint32_t{0}));
+    end_waiting();
+}
 
 bool CDCSP_STREAM_QUEUEDMSG::write_at_once(std::span<const std::uint8_t> frame) try {
     const std::unique_lock writing(write_lock_, std::try_to_lock);
@@ -147,15 +158,16 @@ void CDCSP_STREAM_QUEUEDMSG::Write_Frame(const m::CMESSAGE& message) {
 void CDCSP_STREAM_QUEUEDMSG::Send_Loop() {
     t3datainputstream::TDATAINPUTSTREAM records(send_queue_);
     --unwritten_; // from now on
-    while (std::size_t rest = records.Read_U32()) {
+    while (const std::size_t length = records.Read_U32()) {
         const std::scoped_lock writing(write_lock_);
-        while (rest > 0) {
+        for (std::size_t rest = length; rest > 0;) {
             const auto piece = records.Read_View(rest);
             adapter_.Write(piece);
             rest -= piece.size();
         }
         chain_->Top().output.Flush(); // each message leaves at once
         --unwritten_;
+        note_written(length);
     }
 }
 
@@ -170,7 +182,45 @@ void CDCSP_STREAM_QUEUEDMSG::send_job() try {
 // The streams below have given up, as some do when the peer is gone. The receive job is the one that reports the end.
 void CDCSP_STREAM_QUEUEDMSG::report_lost(const errors::Failure& failure) {
     cono::Put_Line("Sending to <" + name_ + "> has failed. Message = " + failure.what(), Line_Kind::E);
+    end_waiting();
     Abort_Transport();
+}
+
+// --- room in the send queue
+
+Room CDCSP_STREAM_QUEUEDMSG::Wait_For_Room(std::size_t limit, std::chrono::milliseconds time) {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds look_again{1}; // a transport does not tell when it lets go of its bytes
+    const Clock::time_point end = Clock::now() + time;
+    for (;;) {
+        const std::size_t held = chain_->Top().output.Bytes_Held();
+        std::unique_lock guard(room_lock_);
+        const auto is_over = [&] { return sending_ended_ || queued_bytes_ + held < limit; };
+        if (is_over()) {
+            if (sending_ended_) return Room::ended;
+            guard.unlock();
+            if (Bytes_Waiting() < limit) return Room::free; // else the bytes have only gone from the queue to the transport
+            continue;
+        }
+        const Clock::time_point now = Clock::now();
+        if (now >= end) return Room::full;
+        ++waiting_for_room_;
+        room_changed_.wait_until(guard, held > 0 ? std::min(end, now + look_again) : end, is_over);
+        --waiting_for_room_;
+    }
+}
+
+void CDCSP_STREAM_QUEUEDMSG::note_written(std::size_t bytes) {
+    queued_bytes_ -= bytes;
+    if (waiting_for_room_ == 0) return;
+    const std::scoped_lock guard(room_lock_);
+    room_changed_.notify_all();
+}
+
+void CDCSP_STREAM_QUEUEDMSG::end_waiting() {
+    const std::scoped_lock guard(room_lock_);
+    sending_ended_ = true;
+    room_changed_.notify_all();
 }
 
 // --- receiving

@@ -18,6 +18,9 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -27,6 +30,7 @@
 
 #include "foundation/streams/memory_streams.h"
 #include "messages/core/message.h"
+#include "messages/stream/room.h"
 #include "process/debuginfo.h"
 #include "process/rti.h"
 #include "process/workertask.h"
@@ -81,6 +85,11 @@ public:
     // clients.
     void Forward(std::span<const std::uint8_t> value_message, std::uint32_t client_id, std::uint32_t value_client_id);
 
+    // The send queue has no limit. Who sends much waits between its messages, under no lock, until fewer than `limit` bytes are
+    // on their way: those in the queue, and those that the transport holds.
+    std::size_t Bytes_Waiting() const { return queued_bytes_ + chain_->Top().output.Bytes_Held(); }
+    Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time);
+
     // Writes a frame at once. Only for a connection whose send job does not run, and without a flush.
     void Write_Frame(const m::CMESSAGE& message);
 
@@ -124,6 +133,8 @@ private:
     void report_undecodable() const;
     void queue(stream_buf::dynamic::CSTREAMBUFFERDYNAMIC& record);
     void append(std::span<const std::uint8_t> record);
+    void note_written(std::size_t bytes);
+    void end_waiting();
     bool write_at_once(std::span<const std::uint8_t> frame);
     void report_lost(const errors::Failure& failure);
     void trace(const Category& category, std::string_view direction, const m::CMESSAGE& message) const;
@@ -145,6 +156,12 @@ private:
     // is never 0, and then nobody else writes.
     std::atomic<std::uint32_t> unwritten_ = 1;
     const rti::executive::Registration information_;
+
+    std::atomic<std::size_t> queued_bytes_ = 0;
+    std::atomic<std::uint32_t> waiting_for_room_ = 0; // threads
+    std::mutex room_lock_;                            // guards what follows
+    std::condition_variable room_changed_;
+    bool sending_ended_ = false;
 
     std::atomic<std::uint64_t> messages_queued_ = 0;
     std::atomic<std::uint64_t> messages_received_ = 0;

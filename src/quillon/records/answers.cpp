@@ -15,10 +15,12 @@ using cono::Line_Kind;
 
 void Send(Answer answer) {
     const client::SendOptions options{.priority = answer.priority};
-    if (answer.receiver == 0) {
+    if (answer.transfer != 0) {
+        Send_To_Transfer(answer.transfer, *answer.message);
+    } else if (answer.receiver == 0) {
         client::Send_Message(*answer.message, options);
     } else {
-        client::Send_Addressed(*answer.message, {.id = answer.receiver}, options);
+        client::Send_Addressed(*answer.message, {.id = answer.receiver, .transaction_id = answer.TransactId}, options);
     }
 }
 

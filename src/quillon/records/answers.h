@@ -14,8 +14,13 @@ namespace utility {
 struct Answer {
     std::unique_ptr<m::CMESSAGE> message;
     std::uint32_t priority = mess32::THEADER::default_priority;
-    std::uint32_t receiver = 0; // a process, by its id; 0: the kernel, who knows whose request it was
+    std::uint32_t receiver = 0;  // a process, by its id; 0: the kernel, who knows whose request it was
+    std::int32_t TransactId = 0; // in the envelope to a process
+    std::int32_t transfer = 0;   // the key of the BLOB transfer that the answer goes through; 0: none
 };
+
+// Takes the answers that have a transfer's key; the BLOB transfers fill it at start.
+inline void (*Send_To_Transfer)(std::int32_t key, m::CMESSAGE& answer) = nullptr;
 
 // Any thread may send, but not under a registry's lock.
 void Send(Answer answer);

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <future>
 #include <thread>
 #include <vector>
 
@@ -157,6 +160,42 @@ TEST_F(QueuedMessageStream, FailureToSendEndsTheConnectionOnly) {
     side.stream->Send(m::CMESSAGE{});
     EXPECT_EQ(side.end(), "Connection closed.");
     EXPECT_EQ(written.take(), Lines{"E Sending to <peer> has failed. Message = no more"});
+}
+
+// A transport that keeps what it has sent until the test lets go of it.
+struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
+    std::atomic<std::size_t> held = 0;
+    void Write(std::span<const std::uint8_t> data) override { held += data.size(); }
+    std::size_t Bytes_Held() const override { return held; }
+};
+
+TEST_F(QueuedMessageStream, ASenderWaitsForRoom) {
+    using namespace std::chrono_literals;
+    auto transport = std::make_unique<Holding>();
+    std::atomic<std::size_t>& held = transport->held;
+    connection.first->Push_Output(std::move(transport));
+    Side side(std::move(connection.first), "peer");
+    const auto wait = [&] { return std::async(std::launch::async, [&] { return side.stream->Wait_For_Room(98, 60s); }); };
+
+    constexpr std::size_t frame = 49;
+    side.stream->Send(m::CMESSAGE{});
+    EXPECT_EQ(side.stream->Wait_For_Room(2 * frame, 0ms), Room::free);
+    side.stream->Send(m::CMESSAGE{});
+    EXPECT_EQ(side.stream->Bytes_Waiting(), 2 * frame);
+    EXPECT_EQ(side.stream->Wait_For_Room(2 * frame, 1ms), Room::full);
+
+    auto waiting = wait();
+    side.start(); // the bytes go from the queue to the transport, which makes no room
+    while (held < 2 * frame) std::this_thread::yield();
+    EXPECT_EQ(waiting.wait_for(20ms), std::future_status::timeout);
+    held -= 1;
+    EXPECT_EQ(waiting.get(), Room::free);
+
+    held += 1;
+    waiting = wait();
+    peer.reset();
+    EXPECT_EQ(waiting.get(), Room::ended);
+    side.end();
 }
 
 TEST_F(QueuedMessageStream, Traces) {
