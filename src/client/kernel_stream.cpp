@@ -31,20 +31,6 @@ public:
 };
 constinit FromKernel from_kernel;
 
-// False when there is no thread for one of the two jobs: the connection has ended then.
-bool start_jobs(CDCSP_STREAM_QUEUEDMSG& stream) {
-    workertask::Task_Record send = workertask::Get_Task(taskpool_pools::Small_Stack());
-    workertask::Task_Record receive = workertask::Get_Task(taskpool_pools::Big_Stack());
-    if (workertask::Is_Valid(send) && workertask::Is_Valid(receive)) {
-        stream.Start_Tasks(std::move(send), std::move(receive));
-        return true;
-    }
-    workertask::Return_Task(std::move(send));
-    workertask::Return_Task(std::move(receive));
-    stream.Stop();
-    return false;
-}
-
 } // namespace
 
 std::int32_t next_connection_number() {
@@ -63,7 +49,8 @@ TCONNECTRESULT Open_Stream(TCONNECTIONSLOT& slot, std::int32_t connection_number
     const auto stream = std::make_shared<CDCSP_STREAM_QUEUEDMSG>(dcsp_stream_queuedmsg::kernel_client, std::move(chain),
                                                                  std::move(name), from_kernel);
     stream->Set_Last_Receive_Tick(receive_tick());
-    if (!start_jobs(*stream)) return TCONNECTRESULT::CRCONNECTERROR;
+    if (!stream->start_or_stop(taskpool_pools::Small_Stack(), taskpool_pools::Big_Stack()))
+        return TCONNECTRESULT::CRCONNECTERROR;
     slot.Stream = stream;
     slot.connectionSqId = connection_number;
     slot.AnswerPending = true;

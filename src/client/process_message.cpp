@@ -5,6 +5,7 @@
 
 #include "client/channels.h"
 #include "client/connection_slot.h"
+#include "client/console_bootstrap.h"
 #include "client/dispatch.h"
 #include "client/exit_process.h"
 #include "client/hooks.h"
@@ -53,8 +54,7 @@ void Trace_Processing(const m::CMESSAGE& message) {
 // --- the client's own services. Each answers at once, so the request's transaction ends with the answer.
 
 template <class Answer>
-Answer answer_to(const m::CMESSAGE& request) {
-    Answer answer;
+Answer answer_to(const m::CMESSAGE& request, Answer answer = {}) {
     answer.header = request.header;
     Set_Trans(answer.header, transstore::data::Answer_At_Once(request.header));
     return answer;
@@ -85,21 +85,13 @@ void serve(const m::vct::CDM_RTICMDRQ& request) {
     send(answer, request.header.clientId, request);
 }
 
-// This process neither listens nor connects to remote consoles yet.
 void serve(const messdc::CMSGDC_STARTLISTEN_REQUEST& request) {
-    auto answer = answer_to<messdc::CMSGDC_STARTLISTEN_RESPONSE>(request);
-    answer.Port_Kind = request.Port_Kind;
-    answer.Status = messdc::TLISTENSTATUS::CSERROR;
-    answer.RequestId = request.RequestId;
-    answer.Error_Code = -1;
+    auto answer = answer_to(request, dico_bootstrap::Start_Listen(request));
     send(answer, request.Requester, request);
 }
 
 void serve(const messdc::CMSGDC_CONNECT_REQUEST& request) {
-    messdc::CMSGDC_CONNECT_RESP answer;
-    Set_Trans(answer.header, transstore::data::Answer_At_Once(request.header));
-    answer.Accepted = false;
-    Send_Addressed(answer, {request.Requester});
+    dico_bootstrap::Queue_Cono_Bootstrap(transstore::data::Answer_At_Once(request.header), request);
 }
 
 void serve(const m::o::CPROCESCTRLMSG&) {

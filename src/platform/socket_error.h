@@ -6,6 +6,7 @@ namespace platform::socket_error {
 
 inline constexpr int none = 0;
 inline constexpr int interrupted = 10004;
+inline constexpr int no_descriptors = 10024;
 inline constexpr int would_block = 10035; // also a time-out of the socket's own that has run out
 inline constexpr int not_a_socket = 10038;
 inline constexpr int timed_out = 10060;

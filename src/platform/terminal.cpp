@@ -1,12 +1,14 @@
 #include "platform/terminal.h"
 
 #include <csignal>
+#include <map>
+#include <mutex>
 #include <string>
 
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "platform/descriptor.h"
+#include "platform/impatient_output.h"
 
 namespace platform {
 
@@ -44,7 +46,13 @@ void set_terminal_title(int descriptor, std::string_view title) {
     write_output(descriptor, sequence);
 }
 
-void write_output(int descriptor, std::string_view bytes) { write_all(descriptor, bytes); }
+void write_output(int descriptor, std::string_view bytes) {
+    // Never destroyed: lines may still be written while the process ends, also by the report of a fault in here.
+    static auto& lock = *new std::recursive_mutex;
+    static auto& outputs = *new std::map<int, ImpatientOutput>;
+    const std::scoped_lock guard(lock);
+    outputs.try_emplace(descriptor, descriptor).first->second.write(bytes);
+}
 
 std::string read_input(int descriptor, std::size_t count) {
     std::string bytes(count, '\0');

@@ -26,7 +26,8 @@ std::span<const int> signals_of_failed_transfers();
 // Shows a title on the terminal's window, without the control characters in it.
 void set_terminal_title(int descriptor, std::string_view title);
 
-// All bytes, in one system call when the other side takes them so. What cannot be written is lost.
+// All bytes, in one system call when the other side takes them so. What cannot be written is lost, and so is what a
+// reader leaves waiting who stands still for a second: see impatient_output.h.
 void write_output(int descriptor, std::string_view bytes);
 
 // What one read gives, at most `count` bytes; nothing at the end of the input and when it cannot be read.

@@ -64,6 +64,13 @@ void put_lines(const Lines& lines) {
     for (const auto& [kind, text] : lines) cono::Put_Line(text, kind);
 }
 
+// Null when the system has no thread left, which those who call a listener can bring about.
+std::unique_ptr<TTASKWRAPPER> create_task(TTASKFACTORY& factory) try {
+    return factory.Create_Task();
+} catch (const errors::STORAGE_ERROR&) {
+    return nullptr;
+}
+
 class CRTIP_TASKPOOL final : public rti::CDMRTIPROCESS {
 public:
     explicit CRTIP_TASKPOOL(std::shared_ptr<CREFCOUNTER_TASKPOOL> pool) : pool_(std::move(pool)) {}
@@ -182,7 +189,7 @@ Task_Record Get_Task(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool) {
         if (!pool->ready.Is_Empty()) {
             task.task = pool->ready.Remove_Last(); // its stack is the one most likely still in the caches
         } else if (pool->kind != Pool_Kind::PTSTATIC) {
-            task.task = pool->factory.Create_Task();
+            task.task = create_task(pool->factory);
         }
         if (Is_Valid(task)) {
             pool->max_running = std::max(pool->max_running, ++pool->running);

@@ -87,7 +87,7 @@ std::int64_t Total_Memory();
 
 // --- jobs
 
-// No task when a static pool has none idle; the pool then writes an error line.
+// No task when a static pool has none idle, or the system gives no thread; the pool then writes an error line.
 Task_Record Get_Task(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool);
 inline bool Is_Valid(const Task_Record& task) { return task.task != nullptr; }
 

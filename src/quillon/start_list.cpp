@@ -12,6 +12,7 @@
 #include "foundation/streams/krvcr.h"
 #include "foundation/text/nrcommand_line.h"
 #include "messages/packages.h"
+#include "messages/stream/observers.h"
 #include "platform/memory.h"
 #include "platform/terminal.h"
 #include "process/arguments.h"
@@ -30,6 +31,7 @@
 #include "quillon/tables/executors.h"
 #include "quillon/worker/executors.h"
 #include "quillon/worker/session_context.h"
+#include "streams/connection/listener.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/sockets/ipc.h"
 #include "values/nrcalendar/calendar.h"
@@ -63,10 +65,12 @@ void start_units(int argument_count, const char* const* arguments) {
 
     // Before the first connection.
     ipc::Unit_Start();
+    ipc::server::Unit_Start();
     t3iostream_dualtcpip::Unit_Start();
     krvcr::set_starting_key(
         static_cast<std::uint8_t>(registrykey::Read_DWORD(registrykey::Base_Key() + "ScrambleKey", krvcr::starting_key())));
     messages::register_packages();
+    dccono::Start_Up();
     client::Start_Up();
 
     // Before the first database request.

@@ -22,6 +22,7 @@
 #include "process/debuginfo.h"
 #include "process/rti.h"
 #include "tests/client/sending_run.h"
+#include "tests/eventually.h"
 
 namespace {
 
@@ -160,17 +161,21 @@ TEST_F(MessageProcessing, ConsolesAreAnsweredWithAndWithoutATransaction) {
     }
 }
 
-TEST_F(MessageProcessing, RemoteConsolesAreRefused) {
+TEST_F(MessageProcessing, RequestsForRemoteConsolesAreAnsweredToTheirRequesters) {
     auto listen = message<messdc::CMSGDC_STARTLISTEN_REQUEST>(3);
     listen->Requester = 8;
     listen->RequestId = 4;
+    listen->Port = -1;
     auto connect = message<messdc::CMSGDC_CONNECT_REQUEST>(3);
     connect->Requester = 9;
     receive(std::move(listen));
     receive(std::move(connect));
     process();
-    const auto sent = take_sent();
-    ASSERT_EQ(sent.size(), 2u);
+    std::vector<Sent> sent;
+    ASSERT_TRUE(eventually([&] { // the second comes from a thread of the pool
+        for (Sent& one : take_sent()) sent.push_back(std::move(one));
+        return sent.size() == 2;
+    }));
     const auto& refusal = sent[0].as<messdc::CMSGDC_STARTLISTEN_RESPONSE>();
     EXPECT_EQ(refusal.Status, messdc::TLISTENSTATUS::CSERROR);
     EXPECT_EQ(refusal.RequestId, 4u);

@@ -19,7 +19,7 @@ struct Registry : testing::Test {
 
 TEST_F(Registry, KnowsEveryClass) {
     const auto classes = messages::all_classes();
-    EXPECT_EQ(std::ranges::count_if(classes, [](const auto* entry) { return entry->create != nullptr; }), 379);
+    EXPECT_EQ(std::ranges::count_if(classes, [](const auto* entry) { return entry->create != nullptr; }), 381);
     EXPECT_EQ(std::ranges::count_if(classes, [](const auto* entry) { return entry->create == nullptr; }), 10);
 }
 

@@ -97,6 +97,11 @@ TEST_F(Pools, UnboundedOneUsesItsThreadsAgain) {
     Return_Task(Get_Task(pool));
     Return_Task({});
     EXPECT_EQ(figures(), (Lines{"Total = 0", "Max.run = 1", "Running = 0", "Ready = 1", "Failed = 0"}));
+    factory.most = 1;
+    Task_Record only = Get_Task(pool);
+    EXPECT_FALSE(Is_Valid(Get_Task(pool)));
+    EXPECT_EQ(written.take(), Lines{"E TaskPool:Test --> FAILED. Total = 0 Max.run = 1 Running = 1 Ready = 0 Failed = 1"});
+    Return_Task(std::move(only));
     run([] {});
     Shutdown_Pool(pool);
     wait_for_ends(1);

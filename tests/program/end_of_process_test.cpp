@@ -193,7 +193,7 @@ TEST_F(EndOfProcess, KernelIsKilled) {
     const TemporaryDirectory directory;
     std::string port;
     platform::ProgramStart start;
-    start.words = {KERNEL, directory.file("commands", "await M.CCONNECTMESS\n")};
+    start.words = {STAND_IN_KERNEL, directory.file("commands", "await M.CCONNECTMESS\n")};
     start.sinks[0] = [&](std::span<const std::uint8_t> bytes) { port.append(bytes.begin(), bytes.end()); };
     platform::ChildProcess kernel(std::move(start));
     while (port.find('\n') == std::string::npos) ASSERT_FALSE(kernel.wait(std::chrono::milliseconds(1)));

@@ -33,7 +33,7 @@ std::string settings_text(const TemporaryDirectory& directory, std::string_view 
 
 } // namespace
 
-QuillonProcess::QuillonProcess(const std::string& arguments, std::string_view settings, const Files& files) {
+QuillonProcess::QuillonProcess(const std::string& arguments, std::string_view settings, const Files& files, int screen) {
     for (const auto& [path, content] : files) {
         std::filesystem::create_directories(std::filesystem::path(directory_ / path).parent_path());
         directory_.file(path, content);
@@ -53,7 +53,7 @@ QuillonProcess::QuillonProcess(const std::string& arguments, std::string_view se
         start.words.insert(start.words.begin() + 1, "QUILLON_SHARED_DIR=" + directory_ / "objects");
     }
     start.directory = directory_.path();
-    start.streams = {read_end.number(), output.number(), output.number()};
+    start.streams = {read_end.number(), screen < 0 ? output.number() : screen, output.number()};
     process_ = std::make_unique<platform::ChildProcess>(std::move(start));
     if (process_->error() != 0) throw std::system_error(process_->error(), std::generic_category(), PROGRAM);
 }

@@ -24,8 +24,10 @@ public:
     using Files = std::map<std::string, std::string>;
 
     // `settings` are further lines for the settings file. They stand below the key of the installation, and can go on with
-    // other keys. The files are there before the process starts.
-    explicit QuillonProcess(const std::string& arguments, std::string_view settings = {}, const Files& files = {});
+    // other keys. The files are there before the process starts. With a descriptor for its `screen`, the standard output goes
+    // there.
+    explicit QuillonProcess(const std::string& arguments, std::string_view settings = {}, const Files& files = {},
+                            int screen = -1);
     // Kills a process that still runs. The test fails when a sanitizer has reported something in it.
     ~QuillonProcess();
     QuillonProcess(const QuillonProcess&) = delete;

@@ -1,6 +1,7 @@
 #include "messages/messdc/classes.h"
 
 #include "messages/core/class_registry.h"
+#include "messages/messdc/evv.h"
 #include "messages/messdc/messdc.h"
 
 namespace messdc {
@@ -13,6 +14,8 @@ void register_classes() {
     register_class(entry<CMSGDC_STARTLISTEN_RESPONSE>("MESSDC.CMSGDC_STARTLISTEN_RESPONSE"));
     register_class(entry<CMSGDC_CONNECT_REQUEST>("MESSDC.CMSGDC_CONNECT_REQUEST"));
     register_class(entry<CMSGDC_CONNECT_RESP>("MESSDC.CMSGDC_CONNECT_RESP"));
+    register_class(entry<evv::CCONOSTART2>("MESSDC.EVV.CCONOSTART2"));
+    register_class(entry<evv::CDMCONOENTRY>("MESSDC.EVV.CDMCONOENTRY"));
 }
 
 } // namespace messdc

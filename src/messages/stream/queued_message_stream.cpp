@@ -49,6 +49,14 @@ private:
 
 } // namespace
 
+void PreparedMessage::assign(const Protocol& protocol, const m::CMESSAGE& message) {
+    record_.Reset();
+    begin_record(record_);
+    put(record_, protocol.message_kind);
+    messages::write_with_class(record_, message);
+    complete_record(record_);
+}
+
 // Holds the stream while it runs one of its jobs.
 class CDCSP_STREAM_QUEUEDMSG::Job final : public workertask::TJOB {
 public:
@@ -94,16 +102,29 @@ void CDCSP_STREAM_QUEUEDMSG::Stop() {
     receiver_.Disconnected(*this, nullptr);
 }
 
+bool CDCSP_STREAM_QUEUEDMSG::start_or_stop(const std::shared_ptr<workertask::CREFCOUNTER_TASKPOOL>& send_pool,
+                                           const std::shared_ptr<workertask::CREFCOUNTER_TASKPOOL>& receive_pool) {
+    workertask::Task_Record send = workertask::Get_Task(send_pool);
+    workertask::Task_Record receive = Is_Valid(send) ? workertask::Get_Task(receive_pool) : workertask::Task_Record{};
+    if (Is_Valid(receive)) {
+        Start_Tasks(std::move(send), std::move(receive));
+        return true;
+    }
+    workertask::Return_Task(std::move(send));
+    Stop();
+    return false;
+}
+
 // --- sending
 
 void CDCSP_STREAM_QUEUEDMSG::Send(const m::CMESSAGE& message) {
     trace(outgoing_, "STREAM OUT: ", message);
-    CSTREAMBUFFERDYNAMIC record;
-    begin_record(record);
-    put(record, protocol_.message_kind);
-    messages::write_with_class(record, message);
-    queue(record);
+    PreparedMessage prepared;
+    prepared.assign(protocol_, message);
+    Send(prepared);
 }
+
+void CDCSP_STREAM_QUEUEDMSG::Send(const PreparedMessage& message) { queue(message.record()); }
 
 void CDCSP_STREAM_QUEUEDMSG::Forward(std::span<const std::uint8_t> value_message, std::uint32_t client_id,
                                      std::uint32_t value_client_id) {
@@ -111,13 +132,27 @@ void CDCSP_STREAM_QUEUEDMSG::Forward(std::span<const std::uint8_t> value_message
     begin_record(record);
     root_stream::Writer{record}(value_kind, client_id, value_client_id);
     record.Write(value_message);
-    queue(record);
+    complete_record(record);
+    queue(record.Data());
 }
 
-void CDCSP_STREAM_QUEUEDMSG::queue(CSTREAMBUFFERDYNAMIC& record) {
-    complete_record(record);
-    if (!write_at_once(record.Data().subspan(sizeof(std::uint32_t)))) append(record.Data());
+void CDCSP_STREAM_QUEUEDMSG::queue(std::span<const std::uint8_t> record) {
+    const auto frame = record.subspan(sizeof(std::uint32_t));
+    if (protocol_.queue_limit != 0) {
+        if (!within_limit(frame.size())) return;
+        append(record);
+    } else if (!write_at_once(frame)) {
+        append(record);
+    }
     messages_queued_.fetch_add(1, std::memory_order_relaxed);
+}
+
+bool CDCSP_STREAM_QUEUEDMSG::within_limit(std::size_t frame_size) {
+    if (overrun_) return false;
+    if (Bytes_Waiting() + frame_size <= protocol_.queue_limit) return true;
+    overrun_ = true;
+    Abort_Transport();
+    return false;
 }
 
 void CDCSP_STREAM_QUEUEDMSG::append(std::span<const std::uint8_t> record) {
@@ -165,7 +200,8 @@ void CDCSP_STREAM_QUEUEDMSG::Send_Loop() {
             adapter_.Write(piece);
             rest -= piece.size();
         }
-        chain_->Top().output.Flush(); // each message leaves at once
+        const bool more_follow = protocol_.queue_limit != 0 && queued_bytes_ > length;
+        if (!more_follow) chain_->Top().output.Flush();
         --unwritten_;
         note_written(length);
     }
@@ -227,7 +263,9 @@ void CDCSP_STREAM_QUEUEDMSG::end_waiting() {
 
 std::unique_ptr<m::CMESSAGE> CDCSP_STREAM_QUEUEDMSG::Read_Message() {
     const auto kind = root_stream::get<std::uint32_t>(adapter_);
-    if (kind == protocol_.message_kind) return messages::read_with_class<m::CMESSAGE>(adapter_);
+    if (kind == protocol_.message_kind) {
+        return protocol_.read_only ? protocol_.read_only(adapter_) : messages::read_with_class<m::CMESSAGE>(adapter_);
+    }
     if (kind != value_kind || !protocol_.value_frames) throw messages::UNKNOWN_CLASS("unknown kind of frame");
 
     const auto client_id = root_stream::get<std::uint32_t>(adapter_);
@@ -262,6 +300,7 @@ std::unique_ptr<CT3INPUTSTREAMEXCEPTION> CDCSP_STREAM_QUEUEDMSG::Receive_Loop() 
 
 void CDCSP_STREAM_QUEUEDMSG::report_undecodable() const {
     cono::Put_Line("ReceivMessage - Unknown Message. Task:" + taskname::Get(), Line_Kind::E);
+    if (protocol_.read_only) return;
     const auto bytes = adapter_.Captured_Bytes();
     const std::string_view raw(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     cono::Put_Line("CMessage'Class'Input EXCEPTION. Raw data: " +

@@ -61,8 +61,24 @@ struct Protocol {
     std::uint32_t message_kind; // the first word of a message's frame
     bool value_frames;          // whether frames of kind 5 are understood
     bool traced;                // whether debug categories can show the messages
+    // For a peer that may be anybody: reads a message with its class, and refuses all but what such a peer has to say. Bytes
+    // that are refused are not shown. Null: all classes.
+    std::unique_ptr<m::CMESSAGE> (*read_only)(root_stream::ROOT_STREAM& stream) = nullptr;
+    // For a peer that must cost its senders nothing: they only queue, and frames that wait together leave together. When more
+    // than so many bytes would wait, the stream is overrun: it queues nothing more, and its transport is aborted. 0: no limit.
+    std::size_t queue_limit = 0;
 };
 inline constexpr Protocol kernel_client{4, true, true};
+
+// A message in the form in which it is queued, so that it is serialised once for many streams of one protocol.
+class PreparedMessage {
+public:
+    void assign(const Protocol& protocol, const m::CMESSAGE& message);
+    std::span<const std::uint8_t> record() const { return record_.Data(); }
+
+private:
+    stream_buf::dynamic::CSTREAMBUFFERDYNAMIC record_;
+};
 
 class CDCSP_STREAM_QUEUEDMSG final : public std::enable_shared_from_this<CDCSP_STREAM_QUEUEDMSG> {
 public:
@@ -76,17 +92,21 @@ public:
     void Start_Tasks(workertask::Task_Record send_task, workertask::Task_Record receive_task);
     // Ends a connection whose jobs cannot be started.
     void Stop();
+    // The one or the other, with threads of these pools. False when it had to stop.
+    bool start_or_stop(const std::shared_ptr<workertask::CREFCOUNTER_TASKPOOL>& send_pool,
+                       const std::shared_ptr<workertask::CREFCOUNTER_TASKPOOL>& receive_pool);
 
     // These write or queue one record and return. Messages of one thread leave in its order; what comes after the end record is
     // dropped. What the message's serialisation raises reaches the caller, and nothing is queued.
     void Send(const m::CMESSAGE& message);
+    void Send(const PreparedMessage& message); // not traced
     void Send_End();
     // The bytes are those of a value message with its class's name (`messages::write_with_class`); one copy can go to many
     // clients.
     void Forward(std::span<const std::uint8_t> value_message, std::uint32_t client_id, std::uint32_t value_client_id);
 
-    // The send queue has no limit. Who sends much waits between its messages, under no lock, until fewer than `limit` bytes are
-    // on their way: those in the queue, and those that the transport holds.
+    // The kernel's queue has no limit. Who sends much waits between its messages, under no lock, until fewer than `limit` bytes
+    // are on their way: those in the queue, and those that the transport holds.
     std::size_t Bytes_Waiting() const { return queued_bytes_ + chain_->Top().output.Bytes_Held(); }
     Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time);
 
@@ -96,6 +116,7 @@ public:
     // Gives the connection up, from any thread: the receive job sees its end, and what is still queued is dropped.
     void Abort_Transport() const { chain_->Abort(); }
 
+    bool overrun() const { return overrun_; }
     const std::string& Name() const { return name_; }
     const t3streamchain::Stream_Chain& chain() const { return *chain_; }
     std::int64_t Bytes_Out() const { return adapter_.Bytes_Written(); }
@@ -131,7 +152,8 @@ private:
     std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> Receive_Loop();
     std::unique_ptr<m::CMESSAGE> Read_Message();
     void report_undecodable() const;
-    void queue(stream_buf::dynamic::CSTREAMBUFFERDYNAMIC& record);
+    void queue(std::span<const std::uint8_t> record);
+    bool within_limit(std::size_t frame_size);
     void append(std::span<const std::uint8_t> record);
     void note_written(std::size_t bytes);
     void end_waiting();
@@ -155,6 +177,7 @@ private:
     // The records that are queued and not yet written. Before the send job begins, after the end record and after a failure it
     // is never 0, and then nobody else writes.
     std::atomic<std::uint32_t> unwritten_ = 1;
+    std::atomic<bool> overrun_ = false;
     const rti::executive::Registration information_;
 
     std::atomic<std::size_t> queued_bytes_ = 0;

@@ -135,4 +135,9 @@ void CDCSD_STREAM_IMP::Dispatch_Stream(std::unique_ptr<Stream_Chain> chain) try 
     // The peer has gone, or what it wants has been refused.
 }
 
+CDCSD_STREAM_IMP& Process_Dispatcher() {
+    static auto& dispatcher = *new CDCSD_STREAM_IMP;
+    return dispatcher;
+}
+
 } // namespace dcsd_stream_imp

@@ -59,4 +59,7 @@ private:
     std::vector<Resolver> resolvers_;
 };
 
+// The one behind the listeners of this process.
+CDCSD_STREAM_IMP& Process_Dispatcher();
+
 } // namespace dcsd_stream_imp

@@ -75,9 +75,11 @@ bool BindSocketCon(TSOCKET& socket, std::string_view host, std::int32_t port, bo
 
 bool Listen(const TSOCKET& socket) { return check(socket.Handle.listen(5), "listen error", socket); }
 
-bool WaitForClient(const TSOCKET& listener, TSOCKET& client) {
+bool WaitForClient(const TSOCKET& listener, TSOCKET& client, int* error) {
     EndPoint peer;
-    if (!check(listener.Handle.accept(client.Handle, peer), "accept error", listener)) return false;
+    const int result = listener.Handle.accept(client.Handle, peer);
+    if (error) *error = result;
+    if (!check(result, "accept error", listener)) return false;
     client.Host = krvu::sbutf8::BOUNDED_200(Address_Image(peer.address()));
     client.Port = peer.port();
     client.Kind = TSOCKETKIND::ST_TCP;

@@ -81,8 +81,9 @@ bool ShutdownSocketCon(const TSOCKET& socket, TSHUTDOWNMODE mode);
 bool Connect(const TSOCKET& socket);
 bool BindSocketCon(TSOCKET& socket, std::string_view host, std::int32_t port, bool reuse);
 bool Listen(const TSOCKET& socket);
-// Waits for the next connection. When it fails, the client has no socket and is otherwise as it was.
-bool WaitForClient(const TSOCKET& listener, TSOCKET& client);
+// Waits for the next connection. When it fails, the client has no socket and is otherwise as it was, and `error` gets
+// the reason's number.
+bool WaitForClient(const TSOCKET& listener, TSOCKET& client, int* error = nullptr);
 
 // Nothing of this is reported: what is not known is empty or 0.
 std::string Local_Name(const platform::Socket& handle);

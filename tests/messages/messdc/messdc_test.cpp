@@ -1,6 +1,7 @@
 #include "messages/messdc/messdc.h"
 
 #include "messages/messdc/classes.h"
+#include "messages/messdc/evv.h"
 #include "tests/messages/filled.h"
 
 using namespace messdc;
@@ -39,6 +40,25 @@ TEST_F(Messdc, Forms) {
         messages_test::expect_travels(connect);
     }
     messages_test::expect_default_forms("MESSDC", {6, 236, 61});
+}
+
+TEST_F(Messdc, ConsoleLines) {
+    messages_test::expect_travels<evv::CCONOSTART2, evv::CDMCONOENTRY>();
+    EXPECT_EQ(size_of(evv::CCONOSTART2{}), 27u + 8);
+
+    const auto behind_header = [](const cono::Line_Record& line) {
+        evv::CDMCONOENTRY entry;
+        entry.Line = line;
+        ByteStream stream;
+        messages::output(stream, entry);
+        return std::vector(stream.bytes.begin() + 27, stream.bytes.end());
+    };
+    using Bytes = std::vector<std::uint8_t>;
+    EXPECT_EQ(behind_header({0x0807060504030201, 2.5, "ň", cono::Line_Kind::D, 0x332211, false}),
+              (Bytes{1, 2, 3, 4, 5, 6, 7, 8, 0,    0,    0, 0,    0,    0,    4, 0x40,
+                     1, 0, 0, 0, 2, 0, 0, 0, 0xC5, 0x88, 3, 0x11, 0x22, 0x33, 0, 0}));
+    EXPECT_EQ(behind_header({}),
+              (Bytes{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1}));
 }
 
 TEST_F(Messdc, VariantsHaveTheirOwnFields) {

@@ -1,0 +1,105 @@
+#include "messages/stream/observers.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "console/cono.h"
+#include "messages/core/class_registry.h"
+#include "messages/messdc/evv.h"
+#include "messages/stream/queued_message_stream.h"
+#include "streams/connection/stream_header.h"
+#include "streams/core/taskpool_pools.h"
+
+namespace dccono {
+
+namespace {
+
+using Stream = dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG;
+
+// Anybody may call the listener, so no other class is ever decoded.
+std::unique_ptr<m::CMESSAGE> read_start(root_stream::ROOT_STREAM& stream) {
+    return messages::read_with_class<messdc::evv::CCONOSTART2>(stream);
+}
+
+constexpr dcsp_stream_queuedmsg::Protocol remote_console{
+    .message_kind = 3, .value_frames = false, .traced = false, .read_only = &read_start, .queue_limit = 16 << 20};
+
+struct HubGuard {
+    HubGuard() { cono::Lock(); }
+    ~HubGuard() { cono::Unlock(); }
+    HubGuard(const HubGuard&) = delete;
+    HubGuard& operator=(const HubGuard&) = delete;
+};
+
+// Under the hub's lock nothing here may write a line, wait, or let go of a stream for good.
+class Observers final : public cono::Observer, public dcsd_stream::CDCSD_STREAM, public dcsp_stream_queuedmsg::Receiver {
+public:
+    void outputs_ready() override {
+        if (std::exchange(offered_, true)) return;
+        dcsd_stream_imp::Process_Dispatcher().Register(dico_serviceid::STREAM_CONO_OBSERVABLE, *this);
+    }
+
+    void Dispatch_Stream(std::unique_ptr<t3streamchain::Stream_Chain> chain) override { Start_Observable(std::move(chain)); }
+
+    void line(const cono::Line_Record& record) override {
+        if (streams_.empty()) return;
+        prepare(record);
+        for (const auto& stream : streams_) stream->Send(prepared_);
+    }
+
+    // The start. Nothing can come between the lines of the buffer and the next new one.
+    void Message_Received(Stream& stream, std::unique_ptr<m::CMESSAGE>) override {
+        const auto held = stream.shared_from_this();
+        const HubGuard guard;
+        if (std::ranges::find(streams_, held) != streams_.end()) return;
+        for (const cono::Line_Record& record : cono::line_buffer()) {
+            prepare(record);
+            stream.Send(prepared_);
+        }
+        streams_.push_back(held);
+    }
+
+    void Disconnected(Stream& stream, std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> reason) override {
+        const auto held = stream.shared_from_this();
+        {
+            const HubGuard guard;
+            std::erase(streams_, held);
+        }
+        if (!reason) stream.Abort_Transport(); // whoever that is, it gets no more
+        if (stream.overrun()) {
+            cono::Put_Line("Remote console <" + stream.Name() + "> does not keep up. Closing stream.", cono::Line_Kind::W);
+        }
+    }
+
+private:
+    void prepare(const cono::Line_Record& record) {
+        entry_.Line = record;
+        prepared_.assign(remote_console, entry_);
+    }
+
+    bool offered_ = false;
+
+    // Guarded by the hub's lock.
+    std::vector<std::shared_ptr<Stream>> streams_; // those that have asked for the lines
+    messdc::evv::CDMCONOENTRY entry_;              // these two keep their memory from line to line
+    dcsp_stream_queuedmsg::PreparedMessage prepared_;
+};
+
+Observers& observers() {
+    static auto& all = *new Observers;
+    return all;
+}
+
+} // namespace
+
+void Start_Up() { cono::set_observer(&observers()); }
+
+bool Start_Observable(std::unique_ptr<t3streamchain::Stream_Chain> chain) {
+    std::string name = chain->Description();
+    const auto stream = std::make_shared<Stream>(remote_console, std::move(chain), std::move(name), observers());
+    return stream->start_or_stop(taskpool_pools::Small_Stack(), taskpool_pools::Small_Stack());
+}
+
+} // namespace dccono

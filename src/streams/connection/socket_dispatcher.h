@@ -1,0 +1,31 @@
+// The first step of every accepted connection: its peer names a service, and the acceptor of that service gets the socket.
+//
+//     connecting side -> accepting side   service:16 bytes        before anything else, in the clear
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "process/dico_serviceid.h"
+#include "process/synchro.h"
+#include "streams/tcpip/socket_acceptors.h"
+
+namespace dcsd_sockaccept_imp {
+
+class CDCSD_SOCKACCEPT_IMP final : public dcsd_sockaccept::CDCSD_SOCKACCEPT {
+public:
+    // At any time. The acceptor must outlive the dispatcher; of two for one service the later one counts.
+    void Register(const dico_serviceid::TSERVICEID& service, dcsd_sockaccept::CDCSD_SOCKACCEPT& acceptor);
+
+    // Waits for the peer, so each connection needs a thread of its own. A peer that goes, or names a service that nobody
+    // offers, gets error lines and a closed socket.
+    void DispatchSockAccept(const commsocket::TSOCKET& socket) override;
+
+private:
+    dcsd_sockaccept::CDCSD_SOCKACCEPT* acceptor_of(const dico_serviceid::TSERVICEID& service);
+
+    synchro::TCRITICALSECTION lock_{synchro::LockPlace::none}; // guards what follows
+    std::vector<std::pair<dico_serviceid::TSERVICEID, dcsd_sockaccept::CDCSD_SOCKACCEPT*>> resolvers_;
+};
+
+} // namespace dcsd_sockaccept_imp

@@ -1,0 +1,94 @@
+// Remote consoles on the hub of the test's own process.
+#include "messages/stream/observers.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+#include "messages/messdc/classes.h"
+#include "streams/connection/default_acceptors.h"
+#include "streams/connection/listener.h"
+#include "tests/eventually.h"
+#include "tests/kernel/remote_console.h"
+#include "tests/test_settings.h"
+#include "values/nrcalendar/calendar.h"
+
+using cono::Line_Kind;
+using stand_in::RemoteConsole;
+
+namespace {
+
+struct Observers : testing::Test {
+    Observers() {
+        if (!messages::find_class("MESSDC.CDM")) messdc::register_classes();
+        taskpool_pools::Create_Pools();
+        nrcalendar::InitLocalTimeOffset();
+        cono::Start_Up();
+        dccono::Start_Up();
+        cono::Init({.screen = false, .files = false});
+        address.port = listener.Start_Listener(0).value();
+    }
+    // The hub must not be replaced under the jobs of a stream.
+    ~Observers() override {
+        EXPECT_TRUE(eventually([&] { return rti::executive::List_Registered() == objects; }));
+    }
+
+    const TestSettings settings;
+    ipc::server::TLISTENER listener{default_dcsd_sockaccept::Register_Acceptors()};
+    ipc::KernelAddress address;
+    const rti::executive::TRTIPDESCR_ARR objects = (taskpool_pools::Create_Pools(), rti::executive::List_Registered());
+};
+
+} // namespace
+
+TEST_F(Observers, GetWhatTheHubStillHoldsOnceAndThenEachPiece) {
+    cono::SetBufferSize(10);
+    for (const char* text : {"first", "second", "", "3rd"}) cono::Put_Line(text, Line_Kind::W);
+    RemoteConsole console(address), mute(address);
+    console.start();
+    console.start();
+    EXPECT_EQ(console.next().value().sequence, 2);
+    EXPECT_EQ(console.next().value().text, "");
+    EXPECT_EQ(console.next().value().text, "3rd");
+
+    cono::Put("Kotolňa", Line_Kind::D, {.colour = cono::Palette::cyan});
+    const cono::Line_Record piece = console.next().value();
+    EXPECT_EQ(piece, (cono::Line_Record{5, piece.time, "Kotolňa", Line_Kind::D, 0xFFFF00, false}));
+    EXPECT_NEAR(piece.time, nrcalendar::Clock(), 300);
+
+    // Each ends its own direction, and then gets what has been queued for it.
+    for (RemoteConsole* const each : {&console, &mute}) {
+        each->chain().Top().output.Close();
+        EXPECT_EQ(each->next(), std::nullopt);
+    }
+}
+
+TEST_F(Observers, MissNoLineWhenTheyComeAndGoWhileEightThreadsWrite) {
+    constexpr int ahead = 5000; // of the consoles, so that none is overrun on a busy computer
+    std::atomic<int> credit = 0;
+    std::vector<std::jthread> writers;
+    for (int i = 0; i < 8; ++i) {
+        writers.emplace_back([&](const std::stop_token& stop) {
+            while (!stop.stop_requested()) {
+                if (--credit > 0) cono::Put_Line("a line of some length", Line_Kind::I);
+                std::this_thread::yield();
+            }
+        });
+    }
+    cono::SetBufferSize(2000);
+    cono::Put_Line("first", Line_Kind::I);
+    RemoteConsole staying(address);
+    staying.start();
+    EXPECT_EQ(staying.next().value().sequence, 1);
+    for (int round = 0; round < 10; ++round) {
+        RemoteConsole passing(address, round % 2 == 1);
+        credit = ahead;
+        passing.start();
+        ASSERT_TRUE(passing.next());
+        const std::string mark = "mark " + std::to_string(round);
+        cono::Put_Line(mark, Line_Kind::I);
+        passing.read_until(mark); // raises at a gap or a repeat
+        staying.read_until(mark);
+    }
+}
