@@ -48,7 +48,10 @@ void CT3OUTPUTSTREAM_DTCPIP::Flush() {
     buffer_.clear();
 }
 
-std::size_t CT3OUTPUTSTREAM_DTCPIP::Bytes_Held() const { return stream_->unacknowledged_bytes(); }
+std::size_t CT3OUTPUTSTREAM_DTCPIP::Bytes_Held() const {
+    const TSTREAM::Unacknowledged bytes = stream_->unacknowledged();
+    return bytes.unsent + (bytes.sent + 7) / 8;
+}
 
 void CT3OUTPUTSTREAM_DTCPIP::Close() {
     Flush();

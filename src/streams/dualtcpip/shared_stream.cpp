@@ -59,7 +59,7 @@ void TSTREAM::put(std::span<const std::uint8_t> bytes) {
     Guard guard(lock_);
     if (closing_) return;
     dirty_.push_back(std::move(payload));
-    dirty_bytes_ += bytes.size();
+    bytes_.unsent += bytes.size();
     ++statistics_.blocks;
     statistics_.size += std::ssize(bytes);
 
@@ -79,10 +79,11 @@ void TSTREAM::send_at_once(TCHANNELID id, Guard& guard) {
     TCHANNEL& channel = channels_[id];
     const Clock::time_point now = Clock::now();
     if (now < channel.stalled_until) return;
+    const auto sequence = static_cast<std::uint32_t>(oldest_ + sent_);
+    const Bytes& payload = *next_unsent();
     Bytes frame;
-    frame.reserve(largest_frame - largest_payload + dirty_[sent_]->size());
-    append_frame(frame, {last_delivered_, static_cast<std::uint32_t>(oldest_ + sent_), *dirty_[sent_]});
-    ++sent_;
+    frame.reserve(largest_frame - largest_payload + payload.size());
+    append_frame(frame, {last_delivered_, sequence, payload});
     channel.last_sent = now;
     channel.sender = Sender::writer; // the session does not end meanwhile
 
@@ -129,7 +130,7 @@ void TSTREAM::fill(TCHANNELID id, Bytes& buffer, Guard& guard) {
     Frame frame{last_delivered_, static_cast<std::uint32_t>(oldest_ + sent_)};
     std::vector<Payload> payloads;
     for (std::size_t size = 0; has_unsent(id) && size < batch_size; size += payloads.back()->size()) {
-        payloads.push_back(dirty_[sent_++]);
+        payloads.push_back(next_unsent());
     }
     guard.unlock();
 
@@ -141,10 +142,22 @@ void TSTREAM::fill(TCHANNELID id, Bytes& buffer, Guard& guard) {
     if (buffer.empty()) append_frame(buffer, frame);
 }
 
+const TSTREAM::Payload& TSTREAM::next_unsent() {
+    const Payload& payload = dirty_[sent_++];
+    bytes_.unsent -= payload->size();
+    bytes_.sent += payload->size();
+    return payload;
+}
+
+void TSTREAM::rewind() {
+    sent_ = 0;
+    bytes_.unsent += std::exchange(bytes_.sent, 0);
+}
+
 void TSTREAM::acknowledge(std::uint32_t acknowledgement) {
     const std::size_t count = acknowledged_count(acknowledgement, oldest_, dirty_.size());
     for (std::size_t i = 0; i < count; ++i) {
-        dirty_bytes_ -= dirty_.front()->size();
+        (i < sent_ ? bytes_.sent : bytes_.unsent) -= dirty_.front()->size();
         dirty_.pop_front();
     }
     oldest_ += static_cast<std::uint32_t>(count);
@@ -153,7 +166,7 @@ void TSTREAM::acknowledge(std::uint32_t acknowledgement) {
 
 void TSTREAM::Switch_Write_Channel(TCHANNELID id, std::string_view reason, Later& later) {
     write_channel_ = id;
-    sent_ = 0;
+    rewind();
     channels_[id].to_send.set();
     later.switch_line = "Write channel switch to " + image(id) + " Reason: " + std::string(reason) +
                         " Msgs re-sent =" + number::image(dirty_.size());
@@ -300,7 +313,7 @@ void TSTREAM::bring_up(TCHANNELID id, const TSOCKET& socket, Later& later) {
     if (channels_[other(id)].state != CHSCONNECTED) {
         Switch_Write_Channel(id, "INIT", later);
     } else if (write_channel_ == id) {
-        sent_ = 0;
+        rewind();
     }
     changed_.notify_all();
 }
@@ -447,9 +460,9 @@ std::string TSTREAM::Channel_Peer(TCHANNELID id) const {
     return channels_[id].peer;
 }
 
-std::size_t TSTREAM::unacknowledged_bytes() const {
+TSTREAM::Unacknowledged TSTREAM::unacknowledged() const {
     const Guard guard(lock_);
-    return dirty_bytes_;
+    return bytes_;
 }
 
 TSTREAM::Statistics TSTREAM::statistics() const {

@@ -64,7 +64,13 @@ public:
     PerChannel<bool> Channels_Up() const;
     // The address from which an accepted connection has come; empty on the connecting side.
     std::string Channel_Peer(TCHANNELID id) const;
-    std::size_t unacknowledged_bytes() const;
+
+    // The bytes of the dirty list.
+    struct Unacknowledged {
+        std::size_t sent = 0; // by the write channel, on its present connection
+        std::size_t unsent = 0;
+    };
+    Unacknowledged unacknowledged() const;
 
     struct Statistics {
         std::int64_t blocks = 0; // flushed payloads
@@ -161,6 +167,8 @@ private:
     void Switch_Write_Channel(TCHANNELID id, std::string_view reason, Later& later);
     void bring_up(TCHANNELID id, const commsocket::TSOCKET& socket, Later& later);
     void break_connection(TCHANNELID id, Later& later);
+    const Payload& next_unsent();
+    void rewind();
     void acknowledge(std::uint32_t acknowledgement);
     void put_end();
     // These two leave it for a while.
@@ -186,7 +194,7 @@ private:
     std::deque<Payload> dirty_; // oldest first
     std::uint32_t oldest_;      // the number of its first payload
     std::size_t sent_ = 0;      // how many of them the write channel has sent on its present connection
-    std::size_t dirty_bytes_ = 0;
+    Unacknowledged bytes_;
     Statistics statistics_;
 
     std::deque<Bytes> input_;

@@ -174,10 +174,10 @@ TEST_F(DualStream, PayloadsWrapAndAreSentAgainUntilAcknowledged) {
 
     peer.b().send(acknowledgement(0xFFFFFFFD) + acknowledgement(1) + payload(0x01020304, "seen"));
     EXPECT_EQ(read(peer.chain), "seen");
-    EXPECT_EQ(output.Bytes_Held(), 70'000U) << "one is behind the oldest, the other beyond the newest";
+    EXPECT_EQ(output.Bytes_Held(), 70'000U / 8) << "one is behind the oldest, the other beyond the newest";
     peer.b().send("\3\0"s + u32(0xFFFFFFFF) + "\1\0\0\0\5\3\2\1!"s);
     EXPECT_EQ(read(peer.chain), "!");
-    EXPECT_EQ(output.Bytes_Held(), 4'464U);
+    EXPECT_EQ(output.Bytes_Held(), 4'464U / 8);
 
     peer.a().close();
     EXPECT_EQ(peer.b().receive(4'478), "\3\0\5\3\2\1"s + u32(4'464) + u32(0) + data.substr(65'536));
@@ -225,6 +225,7 @@ TEST_F(DualStream, WriterNeverWaitsForThePeer) {
     const auto text = [](std::uint32_t number) { return std::string(7'001, static_cast<char>(number)); };
     constexpr std::uint32_t count = 3'000;
     for (std::uint32_t number = 0; number < count; ++number) write(peer.chain, text(number));
+    EXPECT_GT(peer.chain->Top().output.Bytes_Held(), 8'000'000U) << "what has not left counts in full";
     for (std::uint32_t number = 0; number < count; ++number) ASSERT_EQ(peer.a().receive(7'011), payload(number, text(number)));
 }
 
