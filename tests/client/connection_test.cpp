@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <thread>
 
 #include "client/kernel_stream.h"
@@ -8,6 +9,7 @@
 #include "foundation/text/charencoding.h"
 #include "messages/m/control.h"
 #include "messages/m/roots.h"
+#include "process/argset.h"
 #include "process/debuginfo.h"
 #include "tests/client/connection_run.h"
 #include "values/nrcalendar/calendar.h"
@@ -63,6 +65,43 @@ TEST_F(Connection, TellsWhoItIsAndTakesWhatTheKernelGives) {
     settle(kernel);
     EXPECT_EQ(client::Connection_Id(0), 12U);
     EXPECT_TRUE(wrote("E M.CANSCONNECT from another process ignored. UserId = 31"));
+}
+
+TEST_F(Connection, TakesTheKernelsTimeUnlessItKeepsItsOwn) {
+    const auto hours_ahead = [] { return std::lround((nrcalendar::Clock() - nrcalendar::Raw_Clock()) / 3600); };
+    for (const bool own_time : {false, true}) {
+        if (own_time) argset::Parse_Argument("/CT", false);
+        m::CANSCONNECT answer = stand_in::accepting();
+        answer.info.server_time = nrcalendar::Raw_Clock() + 5 * 3600;
+        Kernel kernel({.connect = answer});
+        ASSERT_EQ(connect(kernel), TCONNECTRESULT::CROK);
+        kernel.wait_for<m::CCONNECTMESS>();
+        settle(kernel);
+        EXPECT_EQ(hours_ahead(), own_time ? 0 : 5);
+
+        m::WD sign_of_life;
+        sign_of_life.time = nrcalendar::Raw_Clock() - 7 * 3600;
+        kernel.send(sign_of_life);
+        settle(kernel);
+        EXPECT_EQ(hours_ahead(), own_time ? 0 : -7);
+        client::Disconnect(0, client::Farewell::send);
+        nrcalendar::Set_Clock(nrcalendar::Raw_Clock());
+    }
+    arguments::Take_Server_Time = true;
+}
+
+TEST_F(Connection, TakesNothingFromARefusal) {
+    m::CANSCONNECT refusal = stand_in::accepting();
+    refusal.info.outcome = 8;
+    refusal.info.reason = result_codes::TANSCONNECTRESULT::ACRALREADYRUNNING;
+    refusal.info.process_name = krvu::sbutf8::BOUNDED_32("Refused");
+    Kernel kernel({.connect = refusal});
+    ASSERT_EQ(connect(kernel), TCONNECTRESULT::CROK);
+    kernel.wait_for<m::CCONNECTMESS>();
+    settle(kernel);
+    EXPECT_TRUE(wrote("E Connect error "));
+    EXPECT_EQ(client::Connection_Id(0), 0U);
+    EXPECT_NE(arguments::Application_Name.get(), "Refused");
 }
 
 TEST_F(Connection, SendsToTheKernelAndThroughIt) {

@@ -2,11 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <thread>
+
+#include <sys/resource.h>
 
 #include "console/cono_platform.h"
 #include "foundation/text/sfutf8.h"
+#include "platform/terminal.h"
 #include "process/os_services.h"
 #include "process/registrykey.h"
 #include "tests/console/hub_run.h"
@@ -54,6 +59,24 @@ TEST_F(LogFiles, LoseNoLineWhileTheHistoryCannotBeWritten) {
     EXPECT_EQ(lines(previous), Lines{"I run 1"});
 }
 
+TEST_F(LogFiles, TakeBackACopyThatBreaksOff) {
+    const std::string older = "older\r\n", old(28'000, 'x');
+    write(history, older);
+    write(previous, old);
+    platform::survive_lost_readers();
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{12'000, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    run("run 1");
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_TRUE(content(history) == older) << content(history).size();
+    EXPECT_EQ(lines(), Lines{"I run 1"});
+
+    run("run 2");
+    EXPECT_TRUE(content(history) == older + old + "\r\n");
+}
+
 TEST_F(LogFiles, RollOverWhenTheyHaveGrownTooLarge) {
     set_size_limit(1);
     write(previous, "old");
@@ -65,6 +88,18 @@ TEST_F(LogFiles, RollOverWhenTheyHaveGrownTooLarge) {
     put("next");
     EXPECT_EQ(lines(), Lines{"I next"});
     EXPECT_EQ(blocks(), 1U);
+
+    // And again and again while the process runs.
+    const auto usual_period = cono::size_check_period.exchange(std::chrono::hours(1));
+    EXPECT_EQ(usual_period, std::chrono::seconds(30));
+    put(std::string(1'000'000, 'y'));
+    EXPECT_EQ(lines().size(), 2U) << "it is not the time to look";
+    cono::size_check_period = std::chrono::milliseconds(1);
+    std::this_thread::sleep_for(cono::size_check_period.load());
+    put("last");
+    cono::size_check_period = usual_period;
+    EXPECT_FALSE(exists("QLN-SELF.log"));
+    EXPECT_EQ(lines(overflow).size(), 3U);
 }
 
 TEST_F(LogFiles, FollowTheSizeLimitOfTheSettings) {
@@ -149,7 +184,13 @@ TEST_F(LogFiles, WarnOfLinesThatTheyCannotTake) {
     EXPECT_EQ(lines(), Lines{"I written"});
     EXPECT_EQ(blocks(), 1U);
 
-    fs::remove(path("QLN-SELF.log"));
+    fs::remove_all(logs());
+    fs::create_symlink("nowhere/at/all", logs());
+    EXPECT_TRUE(warned("FILE.CREATE: " + path("QLN-SELF.log") + " DEVICE_ERROR cannot create the directory " + logs() +
+                       "/: File exists"));
+
+    fs::remove(logs());
+    fs::create_directory(logs());
     fs::create_symlink("/dev/full", path("QLN-SELF.log"));
     EXPECT_TRUE(warned("FILE.PUT: DEVICE_ERROR "));
 }

@@ -120,3 +120,11 @@ TEST(SettingsStore, LeavesAFileAloneThatItMayNotReadOrWrite) {
     ASSERT_EQ(chmod(file.c_str(), 0600), 0);
     EXPECT_EQ(content_of(file), text);
 }
+
+TEST(SettingsStore, WarnsOfAFileThatCannotBeRead) {
+    const TemporaryDirectory directory;
+    EXPECT_TRUE(SettingsStore(directory / "none").warnings().empty());
+    EXPECT_EQ(SettingsStore(directory.path()).warnings(),
+              std::vector{"Settings file " + directory.path() +
+                          " cannot be read: Is a directory. All settings have their defaults."});
+}

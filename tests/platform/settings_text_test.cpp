@@ -79,3 +79,14 @@ TEST(SettingsText, CopiesAndDeletesKeys) {
     EXPECT_EQ(text.delete_key("R\\New", true), 0);
     EXPECT_TRUE(text.tree().find("R")) << "the key above stays";
 }
+
+TEST(SettingsText, NamesItsMistakesButNoValue) {
+    const platform::SettingsText text("\xEF\xBB\xBF# comment\nEarly=1\n[K]\nSize=1 # MB\nDir=/secret\n\r\nGood=1\nsecret\n"
+                                      "[Other]\nGood=2\n[k]\nGOOD=\"secret\"\n[Open\n");
+    std::vector<std::string> found;
+    for (const auto& mistake : text.mistakes()) found.push_back(std::to_string(mistake.line) + " " + mistake.text);
+    const std::string unreadable = " cannot be read; it is no text in quotes, number or bytes";
+    EXPECT_EQ(found, (std::vector<std::string>{"2 Early stands below no key", "4 the value of Size" + unreadable,
+                                               "5 the value of Dir" + unreadable, "8 the line cannot be read",
+                                               "12 GOOD is repeated; line 7 counts", "13 the line cannot be read"}));
+}

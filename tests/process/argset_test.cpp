@@ -110,6 +110,7 @@ TEST(ArgSet, ReportsMistakes) {
                                                                           "/P",
                                                                           "/P:",
                                                                           "/P:-1",
+                                                                          "/P:65536",
                                                                           "/P:99999999999",
                                                                           "/X",
                                                                           "/X5",

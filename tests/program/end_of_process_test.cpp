@@ -4,10 +4,14 @@
 #include <chrono>
 #include <functional>
 #include <ostream>
+#include <semaphore>
+#include <utility>
 
 #include <sys/resource.h>
 
+#include "console/kernel_err_text.h"
 #include "foundation/streams/memory_streams.h"
+#include "messages/m-d/structures.h"
 #include "tests/kernel/console.h"
 #include "tests/program/quillon_process.h"
 #include "tests/test_settings.h"
@@ -187,6 +191,38 @@ TEST_F(EndOfProcess, KeyOfTheSecondChannelIsRefused) {
     expect_lines(quillon.log(), disconnected);
     EXPECT_TRUE(kernel.wait_for_end());
     EXPECT_FALSE(stranger.next<m::CCONNECTMESS>());
+}
+
+TEST_F(EndOfProcess, KernelRefuses) {
+    m::CANSCONNECT refusal = stand_in::accepting();
+    refusal.info.outcome = 8;
+    refusal.info.reason = result_codes::TANSCONNECTRESULT::ACRALREADYRUNNING;
+    Kernel kernel({.connect = refusal});
+    QuillonProcess quillon(kernel.options());
+    EXPECT_EQ(quillon.exit_code(), 10);
+    expect_lines(quillon.log(),
+                 {"E Connect error " + kernel_err_text::Connect_Result_Text(refusal.info.reason), "E Connect Error  "});
+    EXPECT_TRUE(kernel.wait_for_end());
+    EXPECT_FALSE(kernel.next<m::d::CGETSTRUCTSDEFDATA>());
+}
+
+// Nobody who holds what the watchdog needs may wait for room in the socket.
+TEST_F(EndOfProcess, KernelStopsReading) {
+    std::binary_semaphore wake(0);
+    bool has_slept = false;
+    Kernel kernel({}, "127.0.0.1", 0, [&](const m::CMESSAGE& message) {
+        if (dynamic_cast<const m::vct::CRESPREGISTEREDDEBUGINFO*>(&message) && !std::exchange(has_slept, true)) {
+            static_cast<void>(wake.try_acquire_for(2 * Kernel::patience));
+        }
+    });
+    QuillonProcess quillon(kernel.options() + " /F2");
+    kernel.wait_for<m::CCONNECTMESS>();
+    m::vct::CGETREGISTEREDDEBUGINFO request; // for some thousand bytes
+    request.replyTo = stand_in::console_id;
+    for (int i = 0; i < 6000; ++i) kernel.send(request);
+    kernel.fall_silent();
+    EXPECT_EQ(quillon.exit_code(), 4);
+    wake.release();
 }
 
 TEST_F(EndOfProcess, KernelIsKilled) {

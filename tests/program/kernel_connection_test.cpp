@@ -20,6 +20,8 @@ using namespace std::string_literals;
 // Transforms bytes as all connections without TLS do. The key of the next byte comes from the transformed one before it.
 class Scrambler {
 public:
+    explicit Scrambler(std::uint8_t first_key = 0x5A) : key_(first_key) {}
+
     Bytes scramble(Bytes bytes) {
         for (std::uint8_t& byte : bytes) {
             byte ^= key_;
@@ -38,7 +40,7 @@ public:
 
 private:
     static std::uint8_t next_key(std::uint8_t byte) { return static_cast<std::uint8_t>(byte * (byte + 1)); }
-    std::uint8_t key_ = 0x5A;
+    std::uint8_t key_;
 };
 
 Bytes bytes_of(const std::string& text) { return {text.begin(), text.end()}; }
@@ -89,6 +91,38 @@ TEST_F(KernelConnection, Bytes) {
     const std::string request = frame + header + name + code + watchdog_period_and_version;
     EXPECT_EQ(from_program.unscramble(receive(socket, request.size())), bytes_of(request));
     commsocket::CloseSocketCon(socket);
+}
+
+TEST_F(KernelConnection, BeginsWithTheKeyOfTheSettings) {
+    const Loopback kernel;
+    const QuillonProcess quillon("/S127.0.0.1 /P:" + std::to_string(kernel.port()), "ScrambleKey=201\n");
+    const commsocket::TSOCKET socket = kernel.accept();
+    dico_commsock::Send_All(socket, Bytes{0});
+    receive(socket, 16 + "SELF.QLN V12.00.060.s280\0"s.size() + 2);
+    EXPECT_EQ(Scrambler(201).unscramble(receive(socket, 4)), bytes_of("\x96\x51\x25\xCE"));
+    commsocket::CloseSocketCon(socket);
+}
+
+TEST_F(KernelConnection, BringsThePreviousLogOnce) {
+    stand_in::Kernel kernel;
+    const QuillonProcess quillon(kernel.options(), "", {{"logs/QLN-SELF.log", "last words\r\n"}});
+    kernel.wait_for<m::CCONNECTMESS>();
+    EXPECT_EQ(kernel.wait_for<m::CPREVLOGCONTENT>()->log, "last words\r\n");
+    EXPECT_EQ(quillon.log("QLN-SELF.his.log"), "last words\r\n");
+
+    quillon.directory().file("logs/QLN-SELF.prev.log", "put there later\r\n");
+    list_objects(kernel);
+    EXPECT_FALSE(kernel.next<m::CPREVLOGCONTENT>());
+}
+
+TEST_F(KernelConnection, ShowsNoPasswordOfPropertiesThatAreNoText) {
+    m::CANSCONNECT answer = stand_in::accepting();
+    answer.info.properties = "cmdlinearg.1=/APTajn\xE9Heslo7";
+    const stand_in::Kernel kernel({.connect = answer});
+    QuillonProcess quillon(kernel.options());
+    quillon.wait_for("The kernel's properties are no valid text.");
+    for (const char* secret : {"Heslo7", "48 65 73 6C 6F 37"})
+        EXPECT_EQ(quillon.output().find(secret), std::string::npos) << quillon.output();
 }
 
 TEST_F(KernelConnection, SurvivesBadMessages) {

@@ -31,6 +31,7 @@ TEST(Program, RunsUntilTheOperatorEndsIt) {
     const std::string log = quillon.log("QLN-pc1-2.log");
     EXPECT_TRUE(log.starts_with(header)) << log;
     EXPECT_TRUE(has(log, "]W SYS$INPUT-EOF\r\n"));
+    EXPECT_FALSE(has(log, "Settings file"));
 }
 
 TEST(Program, TakesTheLastOfItsArguments) {
@@ -49,8 +50,10 @@ TEST(Program, TakesTheLastOfItsArguments) {
 
 TEST(Program, PrintsItsHelp) {
     for (const std::string argument : {"-h", "/?"}) {
-        QuillonProcess quillon(argument);
+        QuillonProcess quillon(argument, "", {{"logs/QLN-SELF.log", "of another run"}});
         EXPECT_EQ(quillon.exit_code(), 0);
+        EXPECT_EQ(quillon.log(), "of another run");
+        EXPECT_FALSE(std::filesystem::exists(quillon.directory() / "logs/QLN-SELF.prev.log"));
         EXPECT_TRUE(has(quillon.output(), "%NRQLN-I-" + content_of(HELP_TEXT) + "\r\n")) << quillon.output();
         EXPECT_FALSE(has(quillon.output(), "Connect"));
     }
@@ -69,9 +72,23 @@ TEST(Program, ReportsMistakesButNoPassword) {
                                         "]W Parameter Error : -AP***\r\n", "]E invalid command line argument: \"/AP***(missing",
                                         "]E INSTALLATION ERROR: Can't expand environment variable \"NO_SUCH_VARIABLE\""}) {
         EXPECT_TRUE(has(log, line)) << line << "\n" << log;
+        const std::size_t shown = quillon.output().find("%NRQLN-" + std::string{line[1], '-'} + std::string(line.substr(3)));
+        EXPECT_TRUE(shown != std::string::npos && shown > quillon.output().rfind("####")) << line << "\n" << quillon.output();
     }
     for (const auto& file : std::filesystem::recursive_directory_iterator(quillon.directory().path())) {
         EXPECT_FALSE(file.is_regular_file() && has(content_of(file.path()), password)) << file.path();
+    }
+}
+
+TEST(Program, WarnsOfMistakesInItsSettings) {
+    QuillonProcess quillon("/T0", "Max_Log_Size=1 # MB\nScrambleKey=346\nlog_dir=\"elsewhere\"\nConsole=\"1\"\n");
+    EXPECT_EQ(quillon.exit_code(), 3) << "there is no kernel";
+    for (const std::string mistake :
+         {", line 5: the value of Max_Log_Size cannot be read", ", line 7: log_dir is repeated; line 4 counts.",
+          ": ScrambleKey is above 255", ": Console must be a number"}) {
+        const std::string warning = "Settings file " + quillon.directory() / "quillon.settings" + mistake;
+        EXPECT_TRUE(has(quillon.output(), "%NRQLN-W-" + warning)) << warning << "\n" << quillon.output();
+        EXPECT_TRUE(has(quillon.log(), "]W " + warning)) << warning;
     }
 }
 

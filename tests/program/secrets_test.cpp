@@ -13,6 +13,7 @@
 namespace {
 
 constexpr std::string_view password = "Secret7";
+constexpr std::string_view password_bytes = "53 65 63 72 65 74 37";
 
 struct Secrets : DatabaseRun {
     Secrets() : DatabaseRun(Engine::postgresql, "/E* /DPA", "Debug_Dir=\".\"\nPerf_Dir=\".\"\n") {}
@@ -44,7 +45,7 @@ struct Secrets : DatabaseRun {
         stream_buf::dynamic::CSTREAMBUFFERDYNAMIC bytes;
         messages::write_with_class(bytes, message);
         const std::string_view text(reinterpret_cast<const char*>(bytes.Data().data()), bytes.Data().size());
-        return text.find(password) != std::string_view::npos;
+        return text.find(password) != std::string_view::npos || text.find(password_bytes) != std::string_view::npos;
     }
 };
 
@@ -68,9 +69,21 @@ TEST_F(Secrets, StandNowhere) {
     }
     EXPECT_TRUE(has_long_request());
     EXPECT_NE(answer(connect(login + ";uid=nobody")), "OK");
+
+    // One with a letter of another encoding, which the report of bad texts would show byte by byte.
+    const std::string no_text = "\xE9" + std::string(password);
+    define(kernel, stand_in::Database{.id = 1'000'001,
+                                      .name = "NOTEXT",
+                                      .data_source = database.data_source(),
+                                      .parameters = "DEBUG;PRE=1",
+                                      .user = "user",
+                                      .password = no_text});
+    quillon.wait_for("The password is no valid text.");
+    EXPECT_NE(answer(connect("dsn=" + database.data_source() + ";debug;pwd=" + no_text)), "OK");
     quillon.type("Q\n");
     EXPECT_EQ(quillon.exit_code(), 0);
 
     EXPECT_EQ(file_with(password), std::nullopt);
+    EXPECT_EQ(file_with(password_bytes), std::nullopt);
     while (const auto message = kernel.next<m::CMESSAGE>()) EXPECT_FALSE(is_told(*message)) << message->Image();
 }

@@ -56,6 +56,7 @@ TEST_F(AppData, AFaultKeepsEarlierSettings) {
         EXPECT_EQ(lines[1], "E AppData: error reading XML data.");
         EXPECT_EQ(lines[2], "E           Exception name = RANGE_ERROR");
         EXPECT_EQ(lines[5], lines[0]);
+        for (const std::string& line : lines) EXPECT_EQ(line.find('\n'), std::string::npos) << line;
     }
 
     appdata::TAPPDATA expected = before;
@@ -82,6 +83,15 @@ TEST_F(AppData, NothingOutsideTheDocumentIsRead) {
         growing += "'>";
     }
     EXPECT_EQ(read(growing + "]><Support Address='&e9;'/>").Address, address);
+
+    // So would many references to one long entity, which the parser does not mind.
+    std::string wide = "<!DOCTYPE a [<!ENTITY e '" + std::string(50'000, 'x') + "'>]><a><Support Address='";
+    for (int n = 0; n < 20'000; ++n) wide += "&e;";
+    for (const std::string& document : {std::string("<!DOCTYPE a [<!ENTITY e 'x'>]><a><Support Address='1&e;"), wide}) {
+        ASSERT_EQ(read(document + "'/></a>").Address, address);
+        EXPECT_EQ(lines.size(), 6u);
+    }
+    EXPECT_EQ(read("<!DOCTYPE a [<!ENTITY e 'x'>]><Support Address='&lt;&amp;&#269;'/>").Address, "<&\xC4\x8D");
 }
 
 } // namespace

@@ -121,6 +121,19 @@ TEST_F(Message, Header) {
     std::vector<std::uint8_t> expected(27);
     expected[22] = 10;
     EXPECT_EQ(written(m::CMESSAGE()), expected);
+
+    ByteStream stream{1, 0, 0, 0xA1, 0xFE, 0xFF, 0xFF, 0xFF, 3, 0, 0, 0, 4, 0, 0, 0, 5, 6, 0, 0, 0xA6, 7, 8, 0, 0, 0, 1};
+    m::CMESSAGE message;
+    messages::input(stream, message);
+    EXPECT_EQ(message.header, (mess32::THEADER{.clientId = 0xA1000001,
+                                               .headerInt2 = -2,
+                                               .dsTransId = {.word_1 = 3, .word_2 = 4},
+                                               .transKind = 5,
+                                               .transNr = 0xA6000006,
+                                               .headerByte7 = 7,
+                                               .priority = 8,
+                                               .headerFlag9 = true}));
+    EXPECT_EQ(written(message), stream.bytes);
 }
 
 TEST_F(Message, Shapes) {

@@ -142,6 +142,75 @@ TEST_F(MDb, StatementsByName) {
     EXPECT_EQ(control.control, TDBTRANSCONTROL::DBTRANS_ROLLBACK);
 }
 
+TEST_F(MDb, PreparedStatementsByName) {
+    Frame prepare_frame;
+    prepare_frame.i32(1).header().i32(2).i32(3).text("SELECT 1").u8(1).u8(9).text("why").u8(0).i32(4);
+    const auto prepare = read<CSQL_PREPARE>(prepare_frame);
+    EXPECT_EQ(prepare.Handle, 2);
+    EXPECT_EQ(prepare.TransactId, 3);
+    EXPECT_EQ(prepare.Statement, "SELECT 1");
+    EXPECT_TRUE(prepare.bBindIn);
+    EXPECT_EQ(prepare.colKinds, messages::List<global::TUNIVALKIND>{global::TUNIVALKIND::TXT});
+    EXPECT_EQ(prepare.Comment, "why");
+    EXPECT_FALSE(prepare.bSendDebug);
+    EXPECT_EQ(prepare.FetchSize, 4);
+
+    Frame bind_frame;
+    bind_frame.header().i32(1).i32(2).text("why").value(3).u8(1);
+    const auto bind = read<CSQL_BINDIN>(bind_frame);
+    EXPECT_EQ(bind.Handle, 1);
+    EXPECT_EQ(bind.TransactId, 2);
+    EXPECT_EQ(bind.Comment, "why");
+    EXPECT_EQ(bind.bindValues, integer(3));
+    EXPECT_TRUE(bind.bSendDebug);
+
+    Frame fetch_frame;
+    fetch_frame.header().i32(1).i32(2).text("why").i32(3).u8(1);
+    const auto fetch = read<CSQL_FETCH>(fetch_frame);
+    EXPECT_EQ(fetch.Handle, 1);
+    EXPECT_EQ(fetch.TransactId, 2);
+    EXPECT_EQ(fetch.Comment, "why");
+    EXPECT_EQ(fetch.MaxRows, 3);
+    EXPECT_TRUE(fetch.bSendDebug);
+}
+
+TEST_F(MDb, PagesAndBlobsByName) {
+    Frame page_frame;
+    page_frame.header().u32(1).i32(2).u8(3).i32(4).i32(5).value(6).i32(7).text("why").u8(1).text("hint");
+    const auto page = read<CPG_CTRLMSG>(page_frame);
+    EXPECT_EQ(page.DbTableId, 1u);
+    EXPECT_EQ(page.Handle, 2);
+    EXPECT_EQ(page.operation, TDBOPERATION::DB_DELETE);
+    EXPECT_EQ(page.pageNr, 4);
+    EXPECT_EQ(page.rowInPage, 5);
+    EXPECT_EQ(page.rowValue, integer(6));
+    EXPECT_EQ(page.TransactId, 7);
+    EXPECT_EQ(page.Comment, "why");
+    EXPECT_TRUE(page.bSendDebug);
+    EXPECT_EQ(page.OraHint, "hint");
+
+    Frame refresh_frame;
+    refresh_frame.header().u32(1).i32(2).text("why").u32(3);
+    const auto refresh = read<CREFRESHTAB>(refresh_frame);
+    EXPECT_EQ(refresh.DbTableId, 1u);
+    EXPECT_EQ(refresh.TransactId, 2);
+    EXPECT_EQ(refresh.Comment, "why");
+    EXPECT_EQ(refresh.idUser, 3u);
+
+    Frame blob_frame;
+    blob_frame.i32(2).header().u32(1).i32(-2).u32(3).u8(1).i32(4).u8(2).text("ID=5").value(6).value(7);
+    blob_frame.i32(8).i32(9).text("why").i32(10).u8(0).text("hint");
+    blob_frame.bounded(64, "PHOTO").u8(11).u8(12).u8(1).i32(13).text("file").i32(14);
+    const auto blob = read<CDB_BLOB_CTRLMSG>(blob_frame);
+    EXPECT_EQ(blob.ctrlData.OraHint, "hint");
+    EXPECT_EQ(blob.blobColName, "PHOTO");
+    EXPECT_EQ(blob.blobData, (messages::SizedBytes{11, 12}));
+    EXPECT_TRUE(blob.bBlobIsNULL);
+    EXPECT_EQ(blob.blockSize, 13);
+    EXPECT_EQ(blob.fileName, "file");
+    EXPECT_EQ(blob.kContext, 14);
+}
+
 TEST_F(MDb, ReadAnswerTraceText) {
     CDB_ANSREADMSG answer;
     answer.counter = CDB_ANSREADMSG::last_block;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <future>
 
 #include "streams/core/data_streams.h"
@@ -95,8 +96,8 @@ TEST(StreamHeader, AcceptingSideRefuses) {
         return rest_of(here);
     };
     const Bytes only_description = {0};
-    Bytes unscrambled = {0, 0, 0};
-    unscrambled.insert(unscrambled.end(), STREAM_KERNEL_CLIENT.begin(), STREAM_KERNEL_CLIENT.end());
+    Bytes unscrambled(3 + STREAM_KERNEL_CLIENT.size());
+    std::ranges::copy(STREAM_KERNEL_CLIENT, unscrambled.begin() + 3);
 
     const std::string longest(256, 'x');
     EXPECT_EQ(answer_to(longest, unscrambled), only_description);

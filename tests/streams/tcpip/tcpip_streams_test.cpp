@@ -113,12 +113,16 @@ TEST(TcpipStreams, Abort) {
 TEST(TcpipStreams, AbortEndsAWriteThatWaitsForThePeer) {
     Streams streams;
     SocketReports::take();
+    EXPECT_TRUE(streams.output.Takes_At_Once(word.size()));
     std::thread writer([&] {
         streams.output.Write(std::vector<std::uint8_t>(64'000'000));
         streams.output.Write(word);
         streams.output.Close();
     });
-    while (Select_Socket(streams.accepted, TSELECTMODE::CHECKWRITE, std::chrono::seconds(0)).Ready) std::this_thread::yield();
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    bool has_room = true;
+    while (has_room && std::chrono::steady_clock::now() < deadline) has_room = streams.output.Takes_At_Once(word.size());
+    EXPECT_FALSE(has_room);
     streams.input->Abort();
     writer.join();
     EXPECT_TRUE(is_end(streams.input->Read()));

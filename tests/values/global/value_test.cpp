@@ -100,12 +100,20 @@ TEST(Value, ThreadsThatShareABlockSeeOnlyTheirOwnChanges) {
 }
 
 TEST(ValueStream, ExactBytes) {
-    TUNIVAL integer(TUNIVALKIND::INT, 5);
-    integer.status = TSTATUSBIT::VALID;
-    std::vector<std::uint8_t> expected(40);
-    expected[0] = 2;
-    expected[1] = 1;
-    expected[36] = 5;
+    TUNIVAL integer(TUNIVALKIND::INT, 12);
+    integer.status = TVALUESTATUS(0x0701);
+    integer.limit = TLIMITSTATE{3};
+    integer.proc_alarm_type = TPROCALARMTYPE{4};
+    integer.obj_value_type = TOBJVALUETYPE{5};
+    integer.flags.word = 0x8006;
+    integer.time = 1.0;
+    integer.proc_alarm_time = -2.5;
+    integer.id = {.object = 9, .index = 10, .column = 11};
+    const std::vector<std::uint8_t> expected{2,  1, 7, 3, 4,  5, 6,    0x80,              // kind to flags
+                                             0,  0, 0, 0, 0,  0, 0xF0, 0x3F,              // time
+                                             0,  0, 0, 0, 0,  0, 0x04, 0xC0,              // time of the alarm
+                                             9,  0, 0, 0, 10, 0, 0,    0,    11, 0, 0, 0, // id
+                                             12, 0, 0, 0};
     EXPECT_EQ(bytes_of(integer), expected);
     EXPECT_EQ(bytes_of(TUNIVAL()), std::vector<std::uint8_t>(36));
 
@@ -113,6 +121,8 @@ TEST(ValueStream, ExactBytes) {
     ASSERT_EQ(bytes.size(), 36u + 4 + (36 + 8 + 2) + 36 + 36 + 8);
     EXPECT_EQ(bytes[41], 0xFF); // the status of the first element: sixteen bits, written as eleven
     EXPECT_EQ(bytes[42], 0x07);
+    EXPECT_EQ(std::vector(bytes.end() - 8, bytes.end()), (std::vector<std::uint8_t>{7, 0, 0, 0, 3, 0, 0, 0}))
+        << "word, columns";
     bytes[42] = 0xFF;
     ByteStream stream(bytes);
     const auto read = get<TUNIVAL>(stream);
@@ -138,6 +148,9 @@ TEST(ValueStream, HostileBytes) {
     ByteStream negative(whole);
     negative.bytes[39] = 0x80;
     EXPECT_THROW(get<TUNIVAL>(negative), errors::RANGE_ERROR);
+    ByteStream negative_columns(whole);
+    negative_columns.bytes.back() = 0x80;
+    EXPECT_THROW(get<TUNIVAL>(negative_columns), errors::RANGE_ERROR);
     ByteStream unknown{13, 0, 0};
     EXPECT_THROW(get<TUNIVAL>(unknown), errors::RANGE_ERROR);
     EXPECT_EQ(unknown.position, 1u);

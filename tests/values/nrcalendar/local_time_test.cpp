@@ -39,18 +39,18 @@ void compare(std::int64_t milliseconds) {
                                 .millisecond = static_cast<std::int32_t>(milliseconds % 1000)}))
         << time;
     ASSERT_EQ(Day_Of_Week(time, zone), (expected.tm_wday + 6) % 7) << time;
-    ASSERT_EQ(Day_Length(time, zone), day_length(expected)) << time;
+    if (zone == 3600) { // it knows the days of the switches in this zone only
+        ASSERT_EQ(Day_Length(time, zone), day_length(expected)) << time;
+    }
 
     const std::string text = Image(time, Mask_Ms, zone);
     ASSERT_TRUE(Equal(Value(text, Mask_Ms, zone), time)) << text;
 }
 
-} // namespace
-
-TEST(LocalTime, AgreesWithTheZoneData) {
-    const TimeZoneSetting setting("Europe/Bratislava");
+void compare_zone(const char* name, std::int32_t offset) {
+    const TimeZoneSetting setting(name);
     InitLocalTimeOffset();
-    ASSERT_EQ(Local_Offset(), 3600);
+    ASSERT_EQ(Local_Offset(), offset);
     ASSERT_EQ(Summer_Time_Shift(), 3600);
 
     const auto at = [](const Date& date) { return static_cast<std::int64_t>(Time_Of_UTC(date)) * 1000; };
@@ -64,3 +64,9 @@ TEST(LocalTime, AgreesWithTheZoneData) {
     }
     Set_Local_Offsets(0, 0);
 }
+
+} // namespace
+
+TEST(LocalTime, AgreesWithTheZoneData) { compare_zone("Europe/Bratislava", 3600); }
+
+TEST(LocalTime, AgreesWhereTheZoneIsNotTheShift) { compare_zone("Europe/Helsinki", 7200); }
