@@ -9,7 +9,6 @@
 
 #include <sys/resource.h>
 
-#include "console/kernel_err_text.h"
 #include "foundation/streams/memory_streams.h"
 #include "messages/m-d/structures.h"
 #include "tests/kernel/console.h"
@@ -194,16 +193,21 @@ TEST_F(EndOfProcess, KeyOfTheSecondChannelIsRefused) {
 }
 
 TEST_F(EndOfProcess, KernelRefuses) {
-    m::CANSCONNECT refusal = stand_in::accepting();
-    refusal.info.outcome = 8;
-    refusal.info.reason = result_codes::TANSCONNECTRESULT::ACRALREADYRUNNING;
-    Kernel kernel({.connect = refusal});
-    QuillonProcess quillon(kernel.options());
-    EXPECT_EQ(quillon.exit_code(), 10);
-    expect_lines(quillon.log(),
-                 {"E Connect error " + kernel_err_text::Connect_Result_Text(refusal.info.reason), "E Connect Error  "});
-    EXPECT_TRUE(kernel.wait_for_end());
-    EXPECT_FALSE(kernel.next<m::d::CGETSTRUCTSDEFDATA>());
+    for (const bool fatal : {false, true}) {
+        m::CANSCONNECT refusal = stand_in::accepting();
+        refusal.info.outcome = fatal ? 8 : 1;
+        refusal.info.reason = result_codes::TANSCONNECTRESULT::ACRALREADYRUNNING;
+        Kernel kernel({.connect = refusal});
+        QuillonProcess quillon(kernel.options());
+        quillon.wait_for(fatal ? "E-Connect error ALREADYRUNNING" : "E-Connect Error  ");
+        if (fatal) { // the end is left to the kernel
+            list_objects(kernel);
+            kernel.close();
+        }
+        EXPECT_EQ(quillon.exit_code(), fatal ? 3 : 10);
+        EXPECT_TRUE(kernel.wait_for_end());
+        EXPECT_FALSE(kernel.next<m::d::CGETSTRUCTSDEFDATA>());
+    }
 }
 
 // Nobody who holds what the watchdog needs may wait for room in the socket.
