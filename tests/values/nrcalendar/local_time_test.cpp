@@ -43,6 +43,8 @@ void compare(std::int64_t milliseconds) {
         ASSERT_EQ(Day_Length(time, zone), day_length(expected)) << time;
     }
 
+    ASSERT_TRUE(Equal(Time_Of_Local(found, zone, expected.tm_isdst > 0), time)) << time;
+
     const std::string text = Image(time, Mask_Ms, zone);
     ASSERT_TRUE(Equal(Value(text, Mask_Ms, zone), time)) << text;
 }
