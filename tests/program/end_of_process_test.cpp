@@ -2,10 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
 #include <functional>
+#include <latch>
 #include <ostream>
-#include <semaphore>
-#include <utility>
+#include <thread>
 
 #include <sys/resource.h>
 
@@ -129,6 +130,36 @@ void expect_lines(const std::string& log, const Lines& lines) {
     }
 }
 
+// Reads nothing behind the first list of debug categories.
+class StalledKernel {
+    using Answer = m::vct::CRESPREGISTEREDDEBUGINFO;
+    std::latch wake_{1};
+
+public:
+    ~StalledKernel() { wake_.count_down(); }
+
+    // For more than the sockets hold.
+    void ask_and_fall_silent() {
+        m::vct::CGETREGISTEREDDEBUGINFO request; // for some thousand bytes
+        request.replyTo = stand_in::console_id;
+        for (int i = 0; i < 6000; ++i) kernel.send(request);
+        kernel.fall_silent();
+    }
+
+    Kernel kernel{{}, "127.0.0.1", 0, [this](const m::CMESSAGE& message) {
+                      if (dynamic_cast<const Answer*>(&message)) wake_.wait();
+                  }};
+};
+
+int sockets_of(const QuillonProcess& quillon) {
+    int count = 0;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/" + std::to_string(quillon.id()) + "/fd")) {
+        std::error_code closed_meanwhile;
+        if (std::filesystem::read_symlink(entry, closed_meanwhile).string().starts_with("socket:")) ++count;
+    }
+    return count;
+}
+
 class EndOfProcess : public testing::TestWithParam<End> {
 protected:
     const TestSettings settings_; // of the kernel
@@ -212,21 +243,31 @@ TEST_F(EndOfProcess, KernelRefuses) {
 
 // Nobody who holds what the watchdog needs may wait for room in the socket.
 TEST_F(EndOfProcess, KernelStopsReading) {
-    std::binary_semaphore wake(0);
-    bool has_slept = false;
-    Kernel kernel({}, "127.0.0.1", 0, [&](const m::CMESSAGE& message) {
-        if (dynamic_cast<const m::vct::CRESPREGISTEREDDEBUGINFO*>(&message) && !std::exchange(has_slept, true)) {
-            static_cast<void>(wake.try_acquire_for(2 * Kernel::patience));
-        }
-    });
-    QuillonProcess quillon(kernel.options() + " /F2");
-    kernel.wait_for<m::CCONNECTMESS>();
-    m::vct::CGETREGISTEREDDEBUGINFO request; // for some thousand bytes
-    request.replyTo = stand_in::console_id;
-    for (int i = 0; i < 6000; ++i) kernel.send(request);
-    kernel.fall_silent();
+    StalledKernel stalled;
+    QuillonProcess quillon(stalled.kernel.options() + " /F2");
+    stalled.kernel.wait_for<m::CCONNECTMESS>();
+    stalled.ask_and_fall_silent();
     EXPECT_EQ(quillon.exit_code(), 4);
-    wake.release();
+}
+
+TEST_F(EndOfProcess, OfflineItLetsGoOfAKernelThatStopsReading) {
+    StalledKernel stalled;
+    QuillonProcess quillon(stalled.kernel.options() + " /F2");
+    stalled.kernel.wait_for<m::CCONNECTMESS>();
+    quillon.wait_for("Successfully Connected");
+    m::CANSCONNECT offline_allowed = stand_in::accepting();
+    offline_allowed.info.properties = "cmdlinearg.1=/KX";
+    stalled.kernel.send(offline_allowed);
+    stalled.kernel.set_answers({.takes_connections = false});
+    const int connected = sockets_of(quillon);
+
+    stalled.ask_and_fall_silent();
+    quillon.wait_for("CLIENT.FreeConnect");
+    const auto deadline = std::chrono::steady_clock::now() + Kernel::patience;
+    while (sockets_of(quillon) >= connected) {
+        ASSERT_LT(std::chrono::steady_clock::now(), deadline) << "the stream stays";
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
 }
 
 TEST_F(EndOfProcess, KernelIsKilled) {

@@ -16,7 +16,8 @@ constexpr std::string_view password = "Secret7";
 constexpr std::string_view password_bytes = "53 65 63 72 65 74 37";
 
 struct Secrets : DatabaseRun {
-    Secrets() : DatabaseRun(Engine::postgresql, "/E* /DPA", "Debug_Dir=\".\"\nPerf_Dir=\".\"\n") {}
+    // All categories but the one with which bad texts are raised instead of written.
+    Secrets() : DatabaseRun(Engine::postgresql, "/E* /E-RTM.UTFEXCEPTIONS /DPA", "Debug_Dir=\".\"\nPerf_Dir=\".\"\n") {}
 
     // Asks for a connection of a script's own; gives the request's number.
     std::int32_t connect(const std::string& connect_string) {
