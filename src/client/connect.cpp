@@ -1,6 +1,7 @@
 #include "client/connect.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <string>
 #include <thread>
@@ -17,6 +18,7 @@
 #include "process/os_services.h"
 #include "process/registrykey.h"
 #include "process/uniqclientname.h"
+#include "streams/shmem/applsynchro.h"
 #include "streams/tls/tls_params.h"
 #include "values/cono_lines.h"
 
@@ -151,16 +153,24 @@ TCONNECTRESULT connect_to_hot(TCONNECTIONSLOT& slot, const ClientIdentity& ident
     return hot ? connect_to_member(slot, identity, redundancy().Get_Hot_Name(), *hot) : TCONNECTRESULT::CRCONNECTERROR;
 }
 
+// --- this computer
+
+// Ends the process when another copy of it runs.
+void register_on_this_computer(bool unique_name) {
+    if (const std::string name = arguments::Workstation_Name; unique_name && (name.empty() || name == default_name)) {
+        arguments::Workstation_Name = uniqclientname::Make(krvu::sbutf8::BOUNDED_64(os_services::Get_Local_Host_Name(true)));
+    }
+    static std::atomic<bool> attached = false; // a second time the process would refuse itself
+    if (attached.exchange(true)) return;
+    const std::int32_t port = arguments::Server_Port;
+    applsynchro::Attach_Process(redundancy().Is_In_Group() ? arguments::Redundancy_Group.get()
+                                                           : arguments::Server_Name.get() + "." + number::decimal(port));
+}
+
 } // namespace
 
 TCONNECTRESULT Connect(std::string_view process_code, bool unique_name, bool register_locally) {
-    if (register_locally && unique_name && !arguments::Kernel_Instance_Given) {
-        const std::string name = arguments::Workstation_Name;
-        if (name.empty() || name == default_name) {
-            arguments::Workstation_Name =
-                uniqclientname::Make(krvu::sbutf8::BOUNDED_64(os_services::Get_Local_Host_Name(true)));
-        }
-    }
+    if (register_locally && !arguments::Kernel_Instance_Given) register_on_this_computer(unique_name);
     const ClientIdentity identity{process_code, unique_name, arguments::Watchdog_Period};
     if (redundancy().Is_In_Group()) return Connect_Group_Member(identity);
     return Connect_Kernel(identity, {arguments::Server_Name, arguments::Second_Server_Name}, ipc::Transport_Flags());

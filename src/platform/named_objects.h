@@ -1,6 +1,7 @@
 // Events and mutexes, and the names by which they are met.
 //
-// A named object lives as long as somebody holds it. The names are those of this process: no other process meets them yet.
+// A named object lives as long as somebody holds it. All processes of the computer meet an event by its name (see
+// shared_objects.h); the names of mutexes end at this process.
 #pragma once
 
 #include <memory>
@@ -28,13 +29,11 @@ private:
     pthread_mutex_t mutex_;
 };
 
-// Who may open a named event; it has no effect while names end at this process.
+// Who may open a named event.
 enum class EventAccess : std::uint8_t { OWN_ACCOUNT, SHARED_OBJECTS };
 
-// The new event, or the one that has the name already, whose state and reset kind stay. Null when a mutex has the name.
-std::shared_ptr<Event> create_named_event(std::string_view name, EventState initial, EventReset reset, EventAccess access);
-// Null when no event has the name.
-std::shared_ptr<Event> open_named_event(std::string_view name);
+// Whether a mutex has the name, which an event then cannot have.
+bool is_named_mutex(std::string_view name);
 
 struct NamedMutex {
     std::shared_ptr<Mutex> mutex; // null when an event has the name

@@ -7,6 +7,7 @@
 #include "foundation/checked.h"
 #include "foundation/text/com_lib.h"
 #include "foundation/text/image.h"
+#include "platform/shared_objects.h"
 
 namespace synchro {
 
@@ -111,29 +112,40 @@ TEVSEM::~TEVSEM() {
 
 [[gnu::noinline]] void Create_Event(TEVSEM& event, EventState initial, EventReset reset) {
     if (event.handle_) Close_Event(event);
-    event.handle_ = std::make_shared<platform::Event>(initial, reset);
+    event.handle_.own = std::make_shared<platform::Event>(initial, reset);
     announce<CRD_EVSEM>(event.registration_, "EVENT", event);
 }
 
 [[gnu::noinline]] void Create_Named_Event(TEVSEM& event, std::string_view name, EventState initial, EventReset reset,
                                           EventAccess access) {
     if (event.handle_) Close_Event(event);
-    event.handle_ = platform::create_named_event(name, initial, reset, access);
-    if (!event.handle_) throw EVENTSEMERROR("error =" + number::image(EEXIST));
+    if (platform::is_named_mutex(name)) throw EVENTSEMERROR("error =" + number::image(platform::existing_object));
+    auto [named, code] = platform::SharedEvent::create(name, initial, reset, access);
+    if (!named) throw EVENTSEMERROR("error =" + number::image(code));
+    event.handle_.named = std::move(named);
     announce<CRD_EVSEM>(event.registration_, "EVENT", event);
 }
 
 [[gnu::noinline]] bool Open_Named_Event(TEVSEM& event, std::string_view name) {
     if (event.handle_) Close_Event(event);
-    event.handle_ = platform::open_named_event(name);
+    event.handle_.named = platform::SharedEvent::open(name).object;
     if (!event.handle_) return false;
     announce<CRD_EVSEM>(event.registration_, "EVENT", event);
     return true;
 }
 
-void Set_Event(TEVSEM& event) { opened<EVENTSEMERROR>(event.handle_).set(); }
+void Set_Event(TEVSEM& event) {
+    // A copy, because the thread that is woken may destroy the event at once.
+    const std::shared_ptr<platform::SharedEvent> named = event.handle_.named;
+    if (!named) return opened<EVENTSEMERROR>(event.handle_.own).set();
+    if (const int error = named->set()) fail<EVENTSEMERROR>(named.get(), error);
+}
 
-void Reset_Event(TEVSEM& event) { opened<EVENTSEMERROR>(event.handle_).reset(); }
+void Reset_Event(TEVSEM& event) {
+    const auto& [own, named] = event.handle_;
+    if (!named) return opened<EVENTSEMERROR>(own).reset();
+    if (const int error = named->reset()) fail<EVENTSEMERROR>(named.get(), error);
+}
 
 WaitResult Wait_Event(TEVSEM& event, std::int32_t timeout) {
     if (timeout < -1) checked::fail("time-out below -1");
@@ -143,17 +155,25 @@ WaitResult Wait_Event(TEVSEM& event, std::int32_t timeout) {
     }
     std::optional<std::chrono::milliseconds> limit;
     if (timeout >= 0) limit = std::chrono::milliseconds(timeout);
-    const WaitResult result = event.handle_->wait(limit);
+    WaitResult result = WaitResult::TIMED_OUT;
+    if (const auto& [own, named] = event.handle_; own) {
+        result = own->wait(limit);
+    } else if (const auto woken = platform::wait_for_first({named.get()}, limit).by; woken == platform::Woken::By::ENTRY) {
+        result = WaitResult::SIGNALLED;
+    } else if (woken == platform::Woken::By::FAILURE) {
+        add_one(event.other_);
+        fail<EVENTSEMERROR>(named.get(), errno);
+    }
     add_one(result == WaitResult::SIGNALLED ? event.signalled_ : event.timed_out_);
     return result;
 }
 
 void Close_Event(TEVSEM& event) {
     withdraw(event.registration_);
-    event.handle_.reset();
+    event.handle_ = {};
 }
 
-const std::shared_ptr<platform::Event>& Event_Handle(const TEVSEM& event) { return event.handle_; }
+const EventHandle& Event_Handle(const TEVSEM& event) { return event.handle_; }
 
 std::string Image_Event(const TEVSEM& event) {
     return "nWaitSignaled =" + number::image(event.signalled_.load()) +

@@ -22,6 +22,10 @@
 #include "process/resourcewatch.h"
 #include "process/tbutils.h"
 
+namespace platform {
+class SharedEvent;
+}
+
 namespace synchro {
 
 using EVENTSEMERROR = errors::Named<"SYNCHRO.EVENTSEMERROR">;
@@ -108,6 +112,14 @@ void Set_Spin_Count(std::int32_t count);
 
 // --- Events ---
 
+// An event of this process, one that processes share, or none.
+struct EventHandle {
+    std::shared_ptr<platform::Event> own;
+    std::shared_ptr<platform::SharedEvent> named;
+
+    explicit operator bool() const { return own || named; }
+};
+
 class TEVSEM {
 public:
     TEVSEM() = default;
@@ -116,7 +128,7 @@ public:
     TEVSEM& operator=(const TEVSEM&) = delete;
 
 private:
-    std::shared_ptr<platform::Event> handle_;
+    EventHandle handle_;
     Registration registration_;
     std::atomic<std::uint64_t> signalled_ = 0;
     std::atomic<std::uint64_t> timed_out_ = 0;
@@ -129,13 +141,13 @@ private:
     friend void Reset_Event(TEVSEM&);
     friend WaitResult Wait_Event(TEVSEM&, std::int32_t);
     friend void Close_Event(TEVSEM&);
-    friend const std::shared_ptr<platform::Event>& Event_Handle(const TEVSEM&);
+    friend const EventHandle& Event_Handle(const TEVSEM&);
     friend std::string Image_Event(const TEVSEM&);
 };
 
 // EVENTSEMERROR when the event cannot be created.
 void Create_Event(TEVSEM& event, EventState initial, EventReset reset);
-// A name that exists gives the existing event.
+// Every process of the computer can meet it. A name that exists gives the existing event.
 void Create_Named_Event(TEVSEM& event, std::string_view name, EventState initial, EventReset reset, EventAccess access);
 // False when nobody holds an event of that name.
 bool Open_Named_Event(TEVSEM& event, std::string_view name);
@@ -148,7 +160,7 @@ WaitResult Wait_Event(TEVSEM& event, std::int32_t timeout);
 
 // The destructor does it, too.
 void Close_Event(TEVSEM& event);
-const std::shared_ptr<platform::Event>& Event_Handle(const TEVSEM& event);
+const EventHandle& Event_Handle(const TEVSEM& event);
 
 // --- Mutexes ---
 

@@ -21,6 +21,7 @@
 #include "process/os_services.h"
 #include "quillon/core/log.h"
 #include "quillon/start_list.h"
+#include "streams/shmem/applsynchro.h"
 
 namespace {
 
@@ -71,6 +72,7 @@ void run() {
     if (const std::string help = arguments::Start_Message; !help.empty()) show_help_and_end(help);
 
     client::Exit_Callback = &client::End_Of_Process;
+    applsynchro::End_Process_Hook = &client::End_Of_Process;
     arguments::Message_Trace_Callback = &debugpipe::Trace;
     show_banner(); // first, so that the log's header has it
     cono::EnableScreen(true);

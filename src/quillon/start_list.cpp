@@ -33,7 +33,9 @@
 #include "quillon/worker/session_context.h"
 #include "streams/connection/listener.h"
 #include "streams/dualtcpip/diagnostics.h"
+#include "streams/shmem/shmem_utils.h"
 #include "streams/sockets/ipc.h"
+#include "streams/tls/tls_streams.h"
 #include "values/nrcalendar/calendar.h"
 
 namespace start_list {
@@ -72,6 +74,8 @@ void start_units(int argument_count, const char* const* arguments) {
     messages::register_packages();
     dccono::Start_Up();
     client::Start_Up();
+    shmem::utils::Unit_Start();
+    t3iostream_tls::Library_Startup();
 
     // Before the first database request.
     nrstruct_sql::Initialize();

@@ -1,4 +1,4 @@
-// What a message stream costs over loopback, beside the least that the same frames need.
+// What a message stream costs on each way, beside scrambled TCP/IP and the least that the same frames need there.
 #include <chrono>
 #include <cstdio>
 #include <future>
@@ -9,10 +9,11 @@
 #include "messages/m/classes.h"
 #include "messages/m/control.h"
 #include "messages/stream/queued_message_stream.h"
-#include "streams/core/input_filters.h"
 #include "streams/core/taskpool_pools.h"
-#include "streams/tcpip/tcpip_streams.h"
+#include "tests/kernel/connected_pair.h"
 #include "tests/streams/loopback.h"
+#include "tests/test_settings.h"
+#include "tests/written_lines.h"
 
 namespace {
 
@@ -40,9 +41,7 @@ struct Side final : dcsp_stream_queuedmsg::Receiver {
     std::promise<void> ended;
     std::shared_ptr<CDCSP_STREAM_QUEUEDMSG> stream;
 
-    Side(const commsocket::TSOCKET& socket, const char* name) {
-        auto chain = tcpip_streams::make_chain(socket);
-        t3streamchain::push_scrambler(*chain);
+    Side(stand_in::ConnectedPair::Chain chain, const char* name) {
         stream = std::make_shared<CDCSP_STREAM_QUEUEDMSG>(dcsp_stream_queuedmsg::kernel_client, std::move(chain), name, *this);
         stream->Start_Tasks(workertask::Get_Task(taskpool_pools::Small_Stack()),
                             workertask::Get_Task(taskpool_pools::Big_Stack()));
@@ -62,12 +61,12 @@ m::CUNIVERSALMESSAGE message_of(std::size_t size) {
     return message;
 }
 
-double through_stream(int count, std::size_t size) {
+double through_stream(stand_in::Way way, bool tls, int count, std::size_t size) {
     const m::CUNIVERSALMESSAGE message = message_of(size);
     const std::size_t most_on_the_way = 6'000'000 / size; // otherwise the growth of the queue would be measured
-    const Sockets sockets;
-    Side client(sockets.client, "client");
-    Side server(sockets.server, "server");
+    stand_in::ConnectedPair pair(way, tls);
+    Side client(std::move(pair.client), "client");
+    Side server(std::move(pair.kernel), "server");
     const double seconds = seconds_of([&] {
         for (int i = 0; i < count; ++i) {
             while (client.stream->Messages_Queued() - server.stream->Messages_Received() > most_on_the_way) {
@@ -112,18 +111,32 @@ double through_scrambler(int count, std::size_t size) {
 } // namespace
 
 int main() {
+    const TestSettings settings;
+    const WrittenLines unseen;
     m::register_classes();
-    taskpool_pools::Create_Pools();
 
     constexpr int small_count = 500'000;
-    const double bare = small_count / through_bare_loop(small_count, 100);
-    const double stream = small_count / through_stream(small_count, 100);
-    std::printf("messages of 100 bytes a second: %.0f, a bare loop %.0f (%.2f of it)\n", stream, bare, stream / bare);
-
     constexpr int large_count = 10'000;
     constexpr double megabytes = large_count * 60'000 / 1e6;
+    std::printf(
+        "messages of 100 bytes a second, and megabytes a second in messages of 60,000 bytes, beside scrambled TCP/IP\n");
+    double small_tcpip = 0;
+    double large_tcpip = 0;
+    for (const stand_in::Way way : enumeration::values<stand_in::Way>()) {
+        for (const bool tls : {false, true}) {
+            const double small = small_count / through_stream(way, tls, small_count, 100);
+            const double large = megabytes / through_stream(way, tls, large_count, 60'000);
+            if (small_tcpip == 0) {
+                small_tcpip = small;
+                large_tcpip = large;
+            }
+            std::printf("%-14s %-9s %9.0f (%.2f) %6.0f (%.2f)\n", std::string(enumeration::image(way)).c_str(),
+                        tls ? "TLS" : "scrambled", small, small / small_tcpip, large, large / large_tcpip);
+        }
+    }
+    const double bare = small_count / through_bare_loop(small_count, 100);
     const double scrambler = megabytes / through_scrambler(large_count, 60'000);
-    const double large = megabytes / through_stream(large_count, 60'000);
-    std::printf("megabytes a second in messages of 60,000 bytes: %.0f, the scrambler alone %.0f (%.2f of it)\n", large,
-                scrambler, large / scrambler);
+    std::printf("scrambled TCP/IP has %.2f of the %.0f messages of a bare loop, and %.2f of the %.0f megabytes of the "
+                "scrambler alone\n",
+                small_tcpip / bare, bare, large_tcpip / scrambler, scrambler);
 }

@@ -1,27 +1,51 @@
-// How long the program takes to answer a management console, through the kernel over loopback.
+// How long the program takes to answer a management console, on each way to the kernel.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <string>
 #include <vector>
 
 #include "tests/kernel/console.h"
 #include "tests/program/quillon_process.h"
+#include "tests/streams/tls/credentials.h"
 #include "tests/test_settings.h"
+#include "tests/written_lines.h"
 
-int main() {
-    const TestSettings settings;
+namespace {
+
+// In microseconds, from the shortest to the longest.
+std::vector<double> round_trips(stand_in::Way way, bool tls) {
     stand_in::Kernel kernel;
-    const QuillonProcess quillon(kernel.options());
+    kernel.open(way);
+    const QuillonProcess quillon(kernel.options(), tls ? credentials::client_settings() : "");
     kernel.wait_for<m::CCONNECTMESS>();
     const auto object = find_object(kernel, "RTI::ClientTransactions");
 
-    std::vector<double> milliseconds;
+    std::vector<double> times;
     for (int i = 0; i < 5000; ++i) {
         const auto start = std::chrono::steady_clock::now();
         command(kernel, object, "list");
-        milliseconds.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        times.push_back(std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
     }
-    std::ranges::sort(milliseconds);
-    std::printf("round trip of a run-time-information command: median %.3f ms, 99%% below %.3f ms\n",
-                milliseconds[milliseconds.size() / 2], milliseconds[milliseconds.size() * 99 / 100]);
+    std::ranges::sort(times);
+    return times;
+}
+
+} // namespace
+
+int main() {
+    const TestSettings settings(credentials::server_settings());
+    const WrittenLines unseen;
+    std::printf("round trip of a run-time-information command, beside that of scrambled TCP/IP\n");
+    double tcpip = 0;
+    for (const stand_in::Way way : enumeration::values<stand_in::Way>()) {
+        for (const bool tls : {false, true}) {
+            const std::vector<double> times = round_trips(way, tls);
+            const double median = times[times.size() / 2];
+            if (tcpip == 0) tcpip = median;
+            std::printf("%-14s %-9s median %6.1f µs (%.2f), 99%% below %7.1f µs\n",
+                        std::string(enumeration::image(way)).c_str(), tls ? "TLS" : "scrambled", median, median / tcpip,
+                        times[times.size() * 99 / 100]);
+        }
+    }
 }

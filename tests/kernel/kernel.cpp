@@ -10,6 +10,7 @@
 #include "messages/packages.h"
 #include "process/dico_serviceid.h"
 #include "streams/core/data_streams.h"
+#include "streams/tls/tls_streams.h"
 #include "values/nrcalendar/clock.h"
 
 namespace stand_in {
@@ -23,15 +24,29 @@ namespace {
 void start_units() {
     if (!messages::find_class("M.CMESSAGE")) messages::register_packages();
     taskpool_pools::Create_Pools();
+    if (!t3iostream_tls::TLS_Available) t3iostream_tls::Library_Startup();
 }
 
-std::unique_ptr<WayIn> open_way(Way way, const Entrance& entrance) {
-    switch (way) {
-    case Way::tcpip: return open_tcpip(entrance);
-    case Way::dual: return open_dual(entrance);
+// Changes the last byte of the next write, when it is told to.
+class Saboteur final : public t3outputstream::CT3OUTPUTSTREAM {
+public:
+    Saboteur(CT3OUTPUTSTREAM& next, std::shared_ptr<std::atomic<bool>> order) : next_(next), order_(std::move(order)) {}
+
+    void Write(std::span<const std::uint8_t> data) override {
+        if (data.empty() || !*order_ || !order_->exchange(false)) return next_.Write(data);
+        std::vector<std::uint8_t> damaged(data.begin(), data.end());
+        damaged.back() ^= 1;
+        next_.Write(damaged);
     }
-    throw std::logic_error("no such way");
-}
+    void Flush() override { next_.Flush(); }
+    void Close() override { next_.Close(); }
+    bool Takes_At_Once(std::size_t count) const override { return next_.Takes_At_Once(count); }
+    std::size_t Bytes_Held() const override { return next_.Bytes_Held(); }
+
+private:
+    CT3OUTPUTSTREAM& next_;
+    const std::shared_ptr<std::atomic<bool>> order_;
+};
 
 std::unique_ptr<m::CMESSAGE> unpack(const m::CPACKEDMESS& envelope) {
     stream_buf::memory::CSTREAMBUFFERMEMORY packed(envelope.packed.bytes());
@@ -39,6 +54,15 @@ std::unique_ptr<m::CMESSAGE> unpack(const m::CPACKEDMESS& envelope) {
 }
 
 } // namespace
+
+std::unique_ptr<WayIn> open_way(Way way, const Entrance& entrance) {
+    switch (way) {
+    case Way::tcpip: return open_tcpip(entrance);
+    case Way::dual: return open_dual(entrance);
+    case Way::shared_memory: return open_shared_memory(entrance);
+    }
+    throw std::logic_error("no such way");
+}
 
 m::CANSCONNECT accepting() {
     m::CANSCONNECT answer;
@@ -88,6 +112,7 @@ void Kernel::admit(std::unique_ptr<t3streamchain::Stream_Chain> chain) {
         if (!answers_.takes_connections || closing_) return;
         ++arriving_;
     }
+    chain->Push_Output(std::make_unique<Saboteur>(chain->Top().output, damage_wanted_));
     dispatcher_.Dispatch_Stream(std::move(chain));
     const std::scoped_lock guard(lock_);
     --arriving_;

@@ -8,13 +8,15 @@
 //     order_end(kernel);                                        // see console.h
 //     EXPECT_EQ(quillon.exit_code(), 0);
 //
-// It is reached over TCP/IP, and on every other way of ways.h that the test opens.
+// It is reached over TCP/IP, and on every other way of ways.h that the test opens. It takes TLS when the
+// "TLS_Server" settings of its process say so.
 //
 // A kernel serves one process at a time, and takes the next connection after the last one. It answers the connect request and
 // sends watchdog messages; everything that the process sends then waits here for the test. Several kernels can run side by
 // side, also on different addresses 127.0.0.N with one port.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
@@ -82,6 +84,8 @@ public:
     void send_from(std::uint32_t process, m::CMESSAGE& message);
     // In place of a frame, or as a part of one.
     void send_bytes(std::span<const std::uint8_t> bytes);
+    // One bit of what leaves next is changed on its way, below all filters.
+    void damage_next_bytes() { *damage_wanted_ = true; }
 
     // Sends the message as the only one of a transaction, and waits for what ends it. A std::runtime_error when that is not the
     // answer.
@@ -158,6 +162,7 @@ private:
     dcsd_stream_imp::CDCSD_STREAM_IMP dispatcher_;
     Door door_{*this};
     Inbox inbox_;
+    const std::shared_ptr<std::atomic<bool>> damage_wanted_ = std::make_shared<std::atomic<bool>>(false);
 
     std::mutex lock_; // guards what follows
     std::condition_variable_any changed_;

@@ -1,8 +1,8 @@
 // stand-in-kernel [COMMANDS [PORT]]
 //
-// Takes the connection of a process and executes the commands (see words.h) of a file or of its standard input. It listens on a
-// free port, unless one is given, and first writes a line with its number. After the last command it goes on until the process
-// has gone.
+// Takes the connection of a process and executes the commands (see words.h) of a file or of its standard input. It serves every
+// way under a free port, unless one is given, and first writes a line with its number. After the last command it goes on until
+// the process has gone.
 #include <chrono>
 #include <exception>
 #include <fstream>
@@ -11,6 +11,7 @@
 
 #include "messages/m-info/info.h"
 #include "platform/terminal.h"
+#include "streams/shmem/shmem_utils.h"
 #include "tests/kernel/words.h"
 #include "values/nrcalendar/calendar.h"
 
@@ -28,6 +29,7 @@ stand_in::Answers answers() {
 
 void run(const std::string& commands, int port) {
     stand_in::Kernel kernel(answers(), "127.0.0.1", port, &stand_in::show_message);
+    for (const stand_in::Way way : enumeration::values<stand_in::Way>()) kernel.open(way);
     std::cout << kernel.port() << std::endl;
     if (commands == "-") {
         run_commands(kernel, std::cin);
@@ -44,6 +46,7 @@ void run(const std::string& commands, int port) {
 
 int main(int argument_count, char** arguments) try {
     platform::survive_lost_readers();
+    shmem::utils::Unit_Start();
     nrcalendar::Set_Local_Offsets(3600, 3600); // what answers() tells the processes
     m::info::Names_Only = false;
     m::info::Compact_Watchdogs = false;

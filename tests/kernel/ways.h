@@ -11,7 +11,7 @@
 
 namespace stand_in {
 
-ENUMERATION(Way, std::uint8_t, tcpip, dual)
+ENUMERATION(Way, std::uint8_t, tcpip, dual, shared_memory)
 
 // Takes connections from its construction on. Its destructor cuts them, and waits for the threads that it has started.
 class WayIn {
@@ -32,8 +32,11 @@ struct Entrance {
     Sockets& sockets;
 };
 
+std::unique_ptr<WayIn> open_way(Way way, const Entrance& entrance);
+
 std::unique_ptr<WayIn> open_tcpip(const Entrance& entrance);
 // Its second network is the address that follows the kernel's own: 127.0.0.2 for 127.0.0.1.
 std::unique_ptr<WayIn> open_dual(const Entrance& entrance);
+std::unique_ptr<WayIn> open_shared_memory(const Entrance& entrance);
 
 } // namespace stand_in

@@ -37,6 +37,14 @@ void categories(Kernel& kernel, std::string) {
 }
 
 std::atomic<bool> messages_are_shown = false;
+std::atomic<bool> deaf = false;
+
+void flood(Kernel& kernel, std::string count) {
+    deaf = true;
+    m::vct::CDM_RTI_GETRTIPS request;
+    request.replyTo = console_id;
+    for (int left = std::stoi(count); left > 0; --left) kernel.send(request);
+}
 
 struct Word {
     std::string_view name;
@@ -56,6 +64,8 @@ constexpr Word words[] = {
     // Asks the process to end.
     {"stop", [](Kernel& kernel, std::string) { order_end(kernel); }},
     {"silent", [](Kernel& kernel, std::string) { kernel.fall_silent(); }},
+    // COUNT: asks so many questions, and never reads again.
+    {"flood", flood},
     {"close", [](Kernel& kernel, std::string) { kernel.close(); }},
 };
 
@@ -86,6 +96,7 @@ void show(std::string_view line) {
 }
 
 void show_message(const m::CMESSAGE& message) {
+    deaf.wait(true);
     if (messages_are_shown) show("< " + m::info::Trace_Line(message, m::info::TMSGDIRECTION::INMESSKNL, ""));
 }
 

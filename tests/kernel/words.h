@@ -18,7 +18,7 @@ namespace stand_in {
 // Writes a line of this program, whole, whatever other processes write to the same place meanwhile.
 void show(std::string_view line);
 
-// Shows a message that has come, once the word `messages` has asked for it.
+// Shows a message that has come, once the word `messages` has asked for it. After `flood` it never returns.
 void show_message(const m::CMESSAGE& message);
 
 // Executes the lines one after the other. What a line cannot do is a std::runtime_error or std::logic_error.

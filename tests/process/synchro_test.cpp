@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/thread.h"
+#include "tests/test_settings.h"
 
 using namespace synchro;
 using platform::Thread;
@@ -133,6 +134,7 @@ TEST(EventSemaphore, CountsItsWaits) {
 }
 
 TEST(EventSemaphore, IsMetByItsName) {
+    const TestSettings settings;
     TEVSEM kernel, client, other;
     EXPECT_FALSE(Open_Named_Event(client, "synchro_test_E"));
     Create_Named_Event(kernel, "synchro_test_E", EventState::NOT_SIGNALLED, EventReset::AUTOMATIC, EventAccess::SHARED_OBJECTS);
@@ -171,6 +173,7 @@ TEST(Mutex, BelongsToTheThreadThatTookIt) {
 }
 
 TEST(Mutex, SaysWhetherItsNameExisted) {
+    const TestSettings settings;
     TMUTEX first, second;
     TEVSEM event;
     EXPECT_TRUE(Create_Named_Mutex(first, "synchro_test_M", false));

@@ -1,10 +1,13 @@
 // How the program ends, and what it says then, for each thing that can happen between it and the kernel.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <latch>
+#include <optional>
 #include <ostream>
 #include <thread>
 
@@ -14,12 +17,15 @@
 #include "messages/m-d/structures.h"
 #include "tests/kernel/console.h"
 #include "tests/program/quillon_process.h"
+#include "tests/streams/tls/credentials.h"
 #include "tests/test_settings.h"
 #include "tests/written_lines.h"
 
 namespace {
 
+using namespace std::chrono_literals;
 using stand_in::Kernel;
+using Clock = std::chrono::steady_clock;
 using Lines = std::vector<std::string>;
 
 struct End {
@@ -34,6 +40,7 @@ struct End {
     std::string settings{};
     stand_in::Answers answers{};
     stand_in::Way way = stand_in::Way::tcpip;
+    std::string kernel_settings{};
 };
 void PrintTo(const End& end, std::ostream* out) { *out << end.name; }
 
@@ -42,8 +49,8 @@ Lines operator+(Lines lines, const Lines& more) {
     return lines;
 }
 
-const Lines not_connected = {"E Connection to Norda Server : 127.0.0.1 failed! Error = CRCONNECTERROR",
-                             "W CLIENT - End of process retCode 3 (KERNEL_ERROR)", "E ExitProcess - TerminateClient"};
+const Lines not_connected = {" failed! Error = CRCONNECTERROR", "W CLIENT - End of process retCode 3 (KERNEL_ERROR)",
+                             "E ExitProcess - TerminateClient"};
 const Lines in_order = {"I CLIENT.Disconnect from Norda Server START (Connected)", "W CLIENT - End of process retCode 0 ()",
                         "E ExitProcess - TerminateClient"};
 const Lines disconnected = {"I CLIENT.Disconnect from Norda Server START (Connected)",
@@ -60,7 +67,7 @@ void send_name(Kernel& kernel, std::uint32_t length, std::string_view name) {
     kernel.send_bytes(frame.Data());
 }
 
-std::vector<End> all_ends() {
+std::vector<End> ends_without_tls() {
     return {
         {.name = "OperatorsWish",
          .exit_code = 0,
@@ -114,6 +121,23 @@ std::vector<End> all_ends() {
          .lines = disconnected,
          .event = [](Kernel& kernel, QuillonProcess&) { kernel.cut(); },
          .way = stand_in::Way::dual},
+        {.name = "SharedMemoryKernelsOrder",
+         .exit_code = 0,
+         .lines = Lines{"Connecting to local kernel IPC_SHAREDMEMORY2 ...", "Successfully Connected to local Norda Server"} +
+                  in_order,
+         .event = [](Kernel& kernel, QuillonProcess&) { order_end(kernel); },
+         .takes_leave = true,
+         .way = stand_in::Way::shared_memory},
+        {.name = "SharedMemoryKernelCloses",
+         .exit_code = 3,
+         .lines = Lines{"E Process disconected."} + disconnected,
+         .event = [](Kernel& kernel, QuillonProcess&) { kernel.close(); },
+         .way = stand_in::Way::shared_memory},
+        {.name = "SharedMemoryKernelTakesNobody",
+         .exit_code = 3,
+         .lines = not_connected,
+         .answers = {.takes_connections = false},
+         .way = stand_in::Way::shared_memory},
         {.name = "RequiredTls",
          .exit_code = 3,
          .lines = Lines{"E Connect error. The required TLS level is not reached."} + not_connected,
@@ -121,6 +145,101 @@ std::vector<End> all_ends() {
              "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\cfg_\\TLS_Client]\nTLS_RequiredLevel=\"TLSPeerAuth\"\n"},
     };
 }
+
+std::vector<End> ends_with_tls() {
+    const auto refused = [](const std::string& reason) { return Lines{"E Connect error. ", reason} + not_connected; };
+    const std::string client = credentials::client_settings();
+    const std::string server = credentials::server_settings();
+    const std::string own_certificate = "TLS_CertFile=\"" + credentials::path("own/client_certificate.pem") +
+                                        "\"\nTLS_KeyFile=\"" + credentials::path("own/client_key.pem") +
+                                        "\"\nTLS_RequiredLevel=\"TLSPeerAuth\"\n";
+    std::vector<End> ends = {
+        {.name = "TlsAnotherAuthority",
+         .exit_code = 3,
+         .lines = refused("certificate verify failed"),
+         .settings = credentials::client_settings("foreign/authority.pem"),
+         .kernel_settings = server},
+        {.name = "TlsTrustedFileIsMissing",
+         .exit_code = 3,
+         .lines = refused("no start line"),
+         .settings = credentials::client_settings("missing.pem"),
+         .kernel_settings = server},
+        {.name = "TlsKernelHasNone", .exit_code = 3, .lines = refused("TLS is not enabled on the server."), .settings = client},
+        {.name = "TlsDamagedRecord",
+         .exit_code = 3,
+         .lines = Lines{"decryption failed or bad record mac"} + disconnected,
+         .event =
+             [](Kernel& kernel, QuillonProcess&) {
+                 stand_in::list_objects(kernel);
+                 kernel.damage_next_bytes();
+                 kernel.send(m::WD{});
+             },
+         .settings = client,
+         .kernel_settings = server},
+        {.name = "TlsEndsWithoutNotification",
+         .exit_code = 3,
+         .lines = Lines{"E TLS connection closed unexpectedly."} + disconnected,
+         .event =
+             [](Kernel& kernel, QuillonProcess&) {
+                 stand_in::list_objects(kernel);
+                 kernel.cut();
+             },
+         .settings = client,
+         .kernel_settings = server},
+    };
+    for (const stand_in::Way way : enumeration::values<stand_in::Way>()) {
+        const std::string name(enumeration::image(way));
+        ends.push_back({.name = "TlsKernelsOrder_" + name,
+                        .exit_code = 0,
+                        .lines = Lines{"|TLS ..."} + in_order,
+                        .event = [](Kernel& kernel, QuillonProcess&) { order_end(kernel); },
+                        .takes_leave = true,
+                        .settings = client + own_certificate,
+                        .way = way,
+                        .kernel_settings = server + credentials::trusted()});
+        ends.push_back({.name = "TlsKernelWantsACertificate_" + name,
+                        .exit_code = 3,
+                        .lines = refused("Message = "),
+                        .settings = client,
+                        .way = way,
+                        .kernel_settings = server + credentials::trusted()});
+    }
+    return ends;
+}
+
+std::vector<End> all_ends() {
+    std::vector<End> ends = ends_without_tls();
+    for (End& end : ends_with_tls()) ends.push_back(std::move(end));
+    return ends;
+}
+
+// The stand-in kernel as a process of its own.
+class KernelProcess {
+public:
+    explicit KernelProcess(const std::string& commands) : process_(start(commands)) {
+        while (output_.find('\n') == std::string::npos) {
+            if (process_.wait(std::chrono::milliseconds(1))) throw std::runtime_error("the kernel has ended: " + output_);
+        }
+    }
+    ~KernelProcess() { kill(); }
+
+    std::string port() const { return output_.substr(0, output_.find('\n')); }
+    void kill() {
+        if (process_.id() != 0 && process_.kill() == 0) process_.wait(std::nullopt);
+    }
+
+private:
+    platform::ProgramStart start(const std::string& commands) {
+        platform::ProgramStart start;
+        start.words = {STAND_IN_KERNEL, directory_.file("commands", commands)};
+        start.sinks[0] = [this](std::span<const std::uint8_t> bytes) { output_.append(bytes.begin(), bytes.end()); };
+        return start;
+    }
+
+    const TemporaryDirectory directory_;
+    std::string output_;
+    platform::ChildProcess process_;
+};
 
 void expect_lines(const std::string& log, const Lines& lines) {
     std::size_t at = 0;
@@ -170,16 +289,18 @@ protected:
 
 TEST_P(EndOfProcess, HasItsCodeAndLines) {
     const End& end = GetParam();
+    platform::settings().use_file(settings_.directory().file("kernel.settings", end.kernel_settings));
     Kernel kernel(end.answers);
     kernel.open(end.way);
     QuillonProcess quillon(kernel.options() + " " + end.options, end.settings);
     if (end.event) {
         kernel.wait_for<m::CCONNECTMESS>();
-        quillon.wait_for("Successfully Connected to Norda Server : 127.0.0.1");
+        quillon.wait_for("Successfully Connected to ");
         end.event(kernel, quillon);
     }
     EXPECT_EQ(quillon.exit_code(), end.exit_code);
     expect_lines(quillon.log(), end.lines);
+    EXPECT_LT(std::ranges::count(quillon.log(), '\n'), 60) << quillon.log();
     EXPECT_TRUE(kernel.wait_for_end());
     EXPECT_FALSE(kernel.next<m::CCONNECTMESS>());
     EXPECT_EQ(kernel.next<m::CDISCONNECT>() != nullptr, end.takes_leave);
@@ -201,6 +322,7 @@ TEST_F(EndOfProcess, WithoutAKernel) {
     expect_lines(quillon.log(), Lines{"I CLIENT - Connection failed (connect error), retrying with timeout 1\r\n",
                                       "I CLIENT - Connection failed (connect error)\r\n"} +
                                     not_connected);
+    expect_lines(quillon.log(), {"E Connection to Norda Server : 127.0.0.1 failed!"});
 }
 
 TEST_F(EndOfProcess, WithoutAKernelOnEitherNetwork) {
@@ -271,17 +393,85 @@ TEST_F(EndOfProcess, OfflineItLetsGoOfAKernelThatStopsReading) {
 }
 
 TEST_F(EndOfProcess, KernelIsKilled) {
-    const TemporaryDirectory directory;
-    std::string port;
-    platform::ProgramStart start;
-    start.words = {STAND_IN_KERNEL, directory.file("commands", "await M.CCONNECTMESS\n")};
-    start.sinks[0] = [&](std::span<const std::uint8_t> bytes) { port.append(bytes.begin(), bytes.end()); };
-    platform::ChildProcess kernel(std::move(start));
-    while (port.find('\n') == std::string::npos) ASSERT_FALSE(kernel.wait(std::chrono::milliseconds(1)));
-    QuillonProcess quillon("/S127.0.0.1 /P:" + port.substr(0, port.find('\n')));
+    KernelProcess kernel("await M.CCONNECTMESS\n");
+    QuillonProcess quillon("/S127.0.0.1 /P:" + kernel.port());
     quillon.wait_for("Successfully Connected");
     kernel.kill();
     EXPECT_EQ(quillon.exit_code(), 3);
     expect_lines(quillon.log(), disconnected);
-    kernel.wait(std::nullopt);
+}
+
+TEST_F(EndOfProcess, KernelIsKilledWhileTheProgramWaitsForSpace) {
+    KernelProcess kernel("await M.CCONNECTMESS\nflood 5000\n");
+    QuillonProcess quillon("/P:" + kernel.port());
+    quillon.wait_for("Successfully Connected");
+    const std::string channel = settings_.shared_objects() +
+                                "/Global%5CGlobal%5CKRV_SHM_NRCLIENT_3F88DE68D4554AA398062D6D98809D81_" + kernel.port() +
+                                "_1CS.map";
+    for (std::uint32_t read = 0, written = 0; written - read != 262'144; std::this_thread::sleep_for(5ms)) {
+        const std::string ring = content_of(channel);
+        ASSERT_GT(ring.size(), 220U);
+        std::memcpy(&read, &ring[80], 4);
+        std::memcpy(&written, &ring[216], 4);
+    }
+    kernel.kill();
+    const auto start = Clock::now();
+    quillon.wait_for("Process terminated.");
+    EXPECT_LT(Clock::now() - start, 2s);
+    EXPECT_EQ(quillon.exit_code(), 3);
+    expect_lines(quillon.log(), Lines{"E Process terminated."} + disconnected);
+}
+
+TEST_F(EndOfProcess, WithoutAKernelInSharedMemory) {
+    const std::string port = KernelProcess("").port(); // its files stay
+    ASSERT_FALSE(std::filesystem::is_empty(settings_.shared_objects()));
+    for (const std::string& options : {"/P:" + port, std::string()}) {
+        QuillonProcess quillon(options);
+        quillon.wait_for("Connecting to local kernel");
+        const auto start = Clock::now();
+        quillon.wait_for("Connection failed");
+        EXPECT_LT(Clock::now() - start, 4s) << "nobody is waited for";
+        EXPECT_EQ(quillon.exit_code(), 3);
+        expect_lines(quillon.log(), {"E Connection to local Norda Server failed! Error = CRCONNECTERROR"});
+    }
+    EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator(settings_.shared_objects())), 1)
+        << "the last one's entry";
+}
+
+TEST_F(EndOfProcess, SharedObjectsAreOpenToAll) {
+    Kernel kernel;
+    const std::string over_tcpip = kernel.options();
+    kernel.open(stand_in::Way::shared_memory);
+    std::filesystem::permissions(settings_.shared_objects(), std::filesystem::perms::all);
+    QuillonProcess quillon(kernel.options());
+    EXPECT_EQ(quillon.exit_code(), 3);
+    const std::string log = quillon.log();
+    expect_lines(log,
+                 Lines{"E Shared objects in '" + settings_.shared_objects() + "' cannot be used: everybody may write to it"} +
+                     not_connected);
+    EXPECT_EQ(log.find("Shared objects"), log.rfind("Shared objects"));
+
+    QuillonProcess(over_tcpip).wait_for("Successfully Connected");
+}
+
+TEST_F(EndOfProcess, ASecondCopy) {
+    Kernel kernel;
+    kernel.open(stand_in::Way::shared_memory);
+    const std::string options = kernel.options() + " ";
+    std::optional<QuillonProcess> first(std::in_place, options + "/WSüd,1");
+    kernel.wait_for<m::CCONNECTMESS>();
+    for (const char* name : {"/WSüd,1", "/WsÜD,1"}) {
+        QuillonProcess second(options + name);
+        EXPECT_EQ(second.exit_code(), 8);
+        expect_lines(second.output(), {"Process QUILLON with name SÜD connected to ." + std::to_string(kernel.port()) +
+                                           " Norda Server is already running.",
+                                       "End of process retCode 8 (APP_SYNCHRO_ERROR)"});
+    }
+    EXPECT_FALSE(kernel.next<m::CCONNECTMESS>());
+    EXPECT_FALSE(stand_in::list_objects(kernel).empty()) << "the first one goes on";
+
+    QuillonProcess(options + "/WSüd,2").wait_for("Successfully Connected");
+    QuillonProcess(options + "/WSüd,1 /DM").wait_for("Successfully Connected");
+    first.reset();
+    QuillonProcess(options + "/WSüd,1").wait_for("Successfully Connected");
 }

@@ -37,6 +37,8 @@ std::span<std::uint8_t> Write_Span(Ring& ring) {
 
 void Commit_Write(Ring& ring, std::size_t n) { advance(ring.Write_Count, n); }
 
+std::size_t free_bytes(Ring& ring) { return size - std::min(size, own(ring.Write_Count) - other(ring.Read_Count)); }
+
 std::span<const std::uint8_t> Read_Span(Ring& ring) {
     const std::uint32_t read = own(ring.Read_Count);
     if (ring.Write_Count_Copy == read) ring.Write_Count_Copy = other(ring.Write_Count);

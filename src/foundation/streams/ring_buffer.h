@@ -41,6 +41,8 @@ void Reset(Ring& ring);
 // bytes, at most the span, are then given to the reader.
 std::span<std::uint8_t> Write_Span(Ring& ring);
 void Commit_Write(Ring& ring, std::size_t n);
+// How much the writer could write now, in one span or two.
+std::size_t free_bytes(Ring& ring);
 
 // The reader: the bytes that wait from the read position on, up to the end of the ring's data; none when the ring is empty. `n`
 // bytes, at most the span, are then given back to the writer.

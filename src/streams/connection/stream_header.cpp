@@ -7,6 +7,7 @@
 #include "foundation/text/sfutf8.h"
 #include "streams/core/data_streams.h"
 #include "streams/core/input_filters.h"
+#include "streams/tls/tls_streams.h"
 #include "values/cono_lines.h"
 
 using dico_serviceid::TSERVICEID;
@@ -48,10 +49,14 @@ void write_flags(Stream_Chain& chain, std::initializer_list<std::uint8_t> flags)
     chain.Top().output.Flush();
 }
 
-// The TLS streams belong here. While the program has none, a connection that wants TLS is refused: it is never made without.
-constexpr bool tls_available = false;
-
-void push_tls(Stream_Chain&, const TTLSPARAMS&) { refuse("Message = TLS is not available."); }
+void push_tls(Stream_Chain& chain, const TTLSPARAMS& tls) {
+    t3iostream_tls::TCREATERESULT result = t3iostream_tls::Create(chain.Top().input, chain.Top().output, tls);
+    if (result.Error) refuse("Message = " + result.Error->Message());
+    chain.Push(std::move(result.Input), std::move(result.Output));
+    chain.Set_TLS_Level(tls.Level);
+    chain.Set_Certificate_Expiry(result.Cert_Expiry);
+    chain.Set_Description(chain.Description() + "|TLS");
+}
 
 // What both sides have agreed on, from the transport up.
 void push_filters(Stream_Chain& chain, TTLSROLE role, const TTLSPARAMS& tls, bool compression) {
@@ -69,7 +74,7 @@ void push_filters(Stream_Chain& chain, TTLSROLE role, const TTLSPARAMS& tls, boo
 
 TTLSPARAMS accept_tls(Stream_Chain& chain) {
     TTLSPARAMS params = tls_params::Get_Params(TTLSROLE::TLS_SERVER_ACCEPT);
-    const bool enabled = tls_available && params.Level != TTLSLEVEL::TLSL_NONE;
+    const bool enabled = t3iostream_tls::TLS_Available && params.Level != TTLSLEVEL::TLSL_NONE;
     write_flags(chain, {enabled});
     if (!enabled) refuse("TLS requested by client " + chain.Description() + ", but not enabled on server.");
     return params;

@@ -9,6 +9,7 @@
 #include "streams/connection/stream_header.h"
 #include "streams/core/data_streams.h"
 #include "streams/dualtcpip/connector.h"
+#include "streams/shmem/rendezvous.h"
 #include "streams/sockets/dico_commsock.h"
 #include "streams/tcpip/tcpip_streams.h"
 #include "values/cono_lines.h"
@@ -55,7 +56,7 @@ Chain open_transport(const KernelAddress& address) {
     switch (address.transport) {
     case TTRANSPORT_KIND::IPC_TCPIP: return open_tcpip(address);
     case TTRANSPORT_KIND::IPC_DUALTCPIP: return open_dual(address);
-    case TTRANSPORT_KIND::IPC_SHAREDMEMORY2: return nullptr; // as where no kernel serves the port
+    case TTRANSPORT_KIND::IPC_SHAREDMEMORY2: return shmem_rendezvous::connect(address.port);
     }
     return nullptr;
 }

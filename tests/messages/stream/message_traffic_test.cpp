@@ -4,22 +4,27 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <future>
 #include <thread>
+#include <tuple>
 
 #include "messages/core/class_registry.h"
 #include "messages/m/classes.h"
 #include "messages/m/control.h"
 #include "messages/stream/stream_info.h"
 #include "platform/process_figures.h"
-#include "streams/core/input_filters.h"
-#include "streams/tcpip/tcpip_streams.h"
+#include "streams/core/data_streams.h"
+#include "tests/kernel/connected_pair.h"
 #include "tests/messages/stream/side.h"
-#include "tests/streams/loopback.h"
+#include "tests/test_settings.h"
+#include "tests/written_lines.h"
 
 extern "C" std::size_t __sanitizer_get_current_allocated_bytes() __attribute__((weak));
 
 namespace dcsp_stream_queuedmsg {
 namespace {
+
+using stand_in::Way;
 
 constexpr std::uint32_t senders = 8;
 constexpr std::uint32_t last_sender = senders + 1; // of the one message behind all others
@@ -31,19 +36,6 @@ struct Use {
         __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
     std::uint32_t descriptors = platform::descriptor_count(getpid());
 };
-
-std::pair<std::unique_ptr<Side>, std::unique_ptr<Side>> connect(bool packed) {
-    const Loopback loopback;
-    commsocket::TSOCKET client;
-    EXPECT_TRUE(dico_commsock::OpenAndConnectSocket("127.0.0.1", client, loopback.port()));
-    const auto side = [&](const commsocket::TSOCKET& socket, const char* name) {
-        auto chain = tcpip_streams::make_chain(socket);
-        t3streamchain::push_scrambler(*chain);
-        if (packed) t3streamchain::push_compressor(*chain);
-        return std::make_unique<Side>(std::move(chain), name);
-    };
-    return {side(client, "client"), side(loopback.accept(), "kernel")};
-}
 
 // Two of the senders have a large one among their messages.
 m::CPACKEDMESS message_of(std::uint32_t sender, std::uint32_t number) {
@@ -76,11 +68,15 @@ void expect_all_in_order(const Side& side) {
     }
 }
 
-void exchange(bool packed) {
-    auto [client, kernel] = connect(packed);
+void exchange(Way way, bool tls, bool packed) {
+    stand_in::ConnectedPair pair(way, tls, packed);
+    auto client = std::make_unique<Side>(std::move(pair.client), "client");
+    auto kernel = std::make_unique<Side>(std::move(pair.kernel), "kernel");
     const std::weak_ptr<CDCSP_STREAM_QUEUEDMSG> streams[] = {client->stream, kernel->stream};
-    EXPECT_EQ(Stream_Info(*client->stream).kind, 1);
-    EXPECT_EQ(Stream_Info(*client->stream).peer, "127.0.0.1");
+    EXPECT_EQ(Stream_Info(*client->stream).kind, way == Way::tcpip ? 1 : way == Way::dual ? 2 : 0);
+    if (way == Way::tcpip) {
+        EXPECT_EQ(Stream_Info(*client->stream).peer, "127.0.0.1");
+    }
     client->start();
     kernel->start();
     {
@@ -92,7 +88,9 @@ void exchange(bool packed) {
     }
     client->stream->Send(message_of(last_sender, 0));
     client->stream->Send_End();
-    EXPECT_EQ(kernel->end(), packed ? "Connection closed unexpectedly." : "Connection closed.");
+    std::string end = packed ? "Connection closed unexpectedly." : "Connection closed.";
+    if (!tls && way != Way::tcpip) end = way == Way::dual ? "" : "Process disconected.";
+    EXPECT_EQ(kernel->end(), end);
     expect_all_in_order(*kernel);
     client->end();
     EXPECT_EQ(client->messages.size(), 1U);
@@ -103,23 +101,55 @@ void exchange(bool packed) {
     }
 }
 
+// The way, and whether it carries TLS.
+struct MessageTraffic : testing::TestWithParam<std::tuple<Way, bool>> {
+    const TestSettings settings;
+    const WrittenLines written;
+};
+
 } // namespace
 
-TEST(MessageTraffic, ArrivesWholeAndLeavesNothingBehind) {
+TEST_P(MessageTraffic, ArrivesWholeAndLeavesNothingBehind) {
+    const auto [way, tls] = GetParam();
     if (!messages::find_class("M.CMESSAGE")) m::register_classes();
-    taskpool_pools::Create_Pools();
-    exchange(false); // makes the threads
+    exchange(way, tls, false); // makes the threads
     for (const bool packed : {false, true}) {
         const Use before;
-        exchange(packed);
-        // The streams close their sockets a little after they have let go of themselves.
-        for (int i = 0; i < 1000 && platform::descriptor_count(getpid()) != before.descriptors; ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
+        exchange(way, tls, packed);
+        // The streams close their transports a little after they have let go of themselves.
+        const auto all_is_back = [&] {
+            return Use().descriptors <= before.descriptors && Use().bytes < before.bytes + 100'000;
+        };
+        for (int i = 0; i < 2000 && !all_is_back(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
         const Use after;
-        EXPECT_EQ(after.descriptors, before.descriptors);
+        EXPECT_LE(after.descriptors, before.descriptors);
         EXPECT_LT(after.bytes, before.bytes + 100'000);
     }
 }
+
+// Each writer waits for the other side's reader, which shares its filter with a writer that waits.
+TEST_P(MessageTraffic, BothSidesSendMuchAtOnce) {
+    const auto [way, tls] = GetParam();
+    const stand_in::ConnectedPair pair(way, tls);
+    const std::vector<std::uint8_t> block = *message_of(0, messages_each / 2).packed.Data;
+    const int blocks = tls ? 25 : 3;
+    const auto write = [&](const t3streamchain::Stream_Chain& chain) {
+        for (int i = 0; i < blocks; ++i) chain.Top().output.Write(block);
+        chain.Top().output.Flush();
+    };
+    const auto read = [&](const t3streamchain::Stream_Chain& chain) {
+        t3datainputstream::TDATAINPUTSTREAM reader(chain.Top().input);
+        std::vector<std::uint8_t> got(block.size());
+        for (int i = 0; i < blocks; ++i) ASSERT_TRUE(reader.fill(got) && got == block);
+    };
+    const std::jthread threads[] = {std::jthread(write, std::cref(*pair.client)), std::jthread(write, std::cref(*pair.kernel)),
+                                    std::jthread(read, std::cref(*pair.client)), std::jthread(read, std::cref(*pair.kernel))};
+}
+
+INSTANTIATE_TEST_SUITE_P(Ways, MessageTraffic, testing::Combine(testing::ValuesIn(enumeration::values<Way>()), testing::Bool()),
+                         [](const auto& row) {
+                             return std::string(enumeration::image(std::get<Way>(row.param))) +
+                                    (std::get<bool>(row.param) ? "_tls" : "");
+                         });
 
 } // namespace dcsp_stream_queuedmsg

@@ -6,6 +6,7 @@
 #include <future>
 
 #include "streams/core/data_streams.h"
+#include "streams/tls/tls_streams.h"
 #include "tests/streams/memory_pipe.h"
 #include "tests/test_settings.h"
 #include "tests/written_lines.h"
@@ -110,8 +111,15 @@ TEST(StreamHeader, AcceptingSideRefuses) {
     EXPECT_EQ(answer_to("me", {0, 0}), only_description) << "it goes in the middle";
     EXPECT_EQ(written.take(), Lines{});
 
-    EXPECT_EQ(answer_to("me", {0, 1, 0}), (Bytes{0, 0}));
-    EXPECT_EQ(written.take(), Lines{"E Connect error. TLS requested by client memory (me), but not enabled on server."});
+    // With the library but without its settings, and the other way round.
+    t3iostream_tls::Library_Startup();
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(answer_to("me", {0, 1, 0}), (Bytes{0, 0}));
+        EXPECT_EQ(written.take(), Lines{"E Connect error. TLS requested by client memory (me), but not enabled on server."});
+        t3iostream_tls::TLS_Available = false;
+        registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Server\\TLS_CertFile", "[test]");
+        registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Server\\TLS_KeyFile", "[test]");
+    }
 
     registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Server\\TLS_RequiredLevel", "TLSNoPeerAuth");
     EXPECT_EQ(answer_to("me", unscrambled), only_description);
@@ -133,6 +141,7 @@ TEST(StreamHeader, ConnectingSideNeverDoesWithoutTheTlsThatItWants) {
     TTLSPARAMS tls;
     tls.Level = tls_params::TTLSLEVEL::TLSL_TLSPEERAUTH;
     EXPECT_EQ(error_for({0, 0}, tls), "E Connect error. TLS is not enabled on the server.");
+    t3iostream_tls::TLS_Available = false; // as without the library
     EXPECT_EQ(error_for({0, 1}, tls), "E Connect error. Message = TLS is not available.");
     registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Client\\TLS_RequiredLevel", "TLSPeerAuth");
     EXPECT_EQ(error_for({0}, TTLSPARAMS{}), "E Connect error. The required TLS level is not reached.");

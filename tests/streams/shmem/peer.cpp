@@ -1,0 +1,77 @@
+// The other process of the tests of shared memory. Where it "stays", it says "ready" and waits to be killed.
+//
+//     echo PORT              connects, writes its process id, and sends back all that comes
+//     rounds PORT COUNT      connects so often, and each time writes the round's number, flushes and closes
+//     deaf PORT              connects, writes "last" without a flush, and stays
+//     older NAME             opens the older connection, and stays
+//     client|kernel MODE     registers with this service mode, and stays
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include <unistd.h>
+
+#include "process/arguments.h"
+#include "process/prockind.h"
+#include "streams/core/data_streams.h"
+#include "streams/shmem/applsynchro.h"
+#include "streams/shmem/ipc_sharedmemory.h"
+#include "streams/shmem/rendezvous.h"
+
+namespace {
+
+using t3dataoutputstream_le::Write_I32;
+
+[[noreturn]] void stay() {
+    std::puts("ready");
+    std::fflush(stdout);
+    sleep(300); // should nobody be left to do it
+    _exit(1);
+}
+
+std::unique_ptr<t3streamchain::Stream_Chain> connect(const std::string& port) {
+    auto chain = shmem_rendezvous::connect(std::stoi(port));
+    if (!chain) _exit(3);
+    return chain;
+}
+
+} // namespace
+
+int main(int count, char** texts) {
+    const std::vector<std::string> words(texts + 1, texts + count);
+    const std::string& command = words.at(0);
+    if (command == "echo") {
+        const auto chain = connect(words.at(1));
+        const auto [input, output] = chain->Top();
+        Write_I32(output, getpid());
+        output.Flush();
+        for (auto block = input.Read(); !block.Error; block = input.Read()) {
+            output.Write(block.Data);
+            output.Flush();
+        }
+    } else if (command == "rounds") {
+        for (int round = 0; round < std::stoi(words.at(2)); ++round) {
+            const auto chain = connect(words.at(1));
+            chain->Top().input.Read(); // the kernel has opened all that it needs
+            Write_I32(chain->Top().output, round);
+            chain->Top().output.Flush();
+            chain->Top().output.Close();
+        }
+    } else if (command == "deaf") {
+        const auto chain = connect(words.at(1));
+        const std::uint8_t last[] = {'l', 'a', 's', 't'};
+        chain->Top().output.Write(last);
+        stay();
+    } else if (command == "older") {
+        ipc::sharedmemory::TCONNECTION connection;
+        if (const auto code = Open(words.at(1), connection)) return code;
+        stay();
+    } else {
+        const bool kernel = command == "kernel";
+        prockind::Own_Kind = kernel ? prockind::TPROCESSKIND::KERNEL : prockind::TPROCESSKIND::QUILLON;
+        arguments::Service_Mode = std::stoi(words.at(1));
+        arguments::Application_Name_At_Start = "Mühle";
+        kernel ? applsynchro::Start_Kernel() : applsynchro::Attach_Process(".3119");
+        stay();
+    }
+}
