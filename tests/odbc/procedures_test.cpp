@@ -19,7 +19,7 @@ TEST(Procedures, OfPostgresqlGiveTheirOutputsForEachRow) {
     });
     ASSERT_TRUE(ExecProc("call p(in ?, inout ?, inout ?)", values, script.connection, script.caller));
     EXPECT_EQ(shown(values), expected({
-                                 {value(INT, 4), value(INT, 5), null(NAN_)},
+                                 {value(INT, 4), value(INT, 5), null(TXT)},
                                  {value(INT, 1), value(INT, 11), value("x1")},
                                  {value(INT, 2), null(INT), value("\u017E2")},
                                  {value(INT, 3), value(INT, 33), value("3")},

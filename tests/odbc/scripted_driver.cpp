@@ -4,7 +4,7 @@
 //     script = line*
 //     line   = "name" TEXT            -- what the database calls itself; "Scripted"
 //            | "quote" CHARACTER      -- around identifiers; '"'
-//            | "cursor" NUMBER        -- SQL_CURSOR_COMMIT_BEHAVIOR; 2
+//            | "cursor" NUMBER        -- SQL_CURSOR_COMMIT_BEHAVIOR and _ROLLBACK_BEHAVIOR; 2
 //            | "answer" ANSWER        -- to the function's next call; several are given one after the other
 //            | "always" ANSWER        -- to every call that has no answer of its own
 //            | "count" NUMBER         -- SQLRowCount after the answer above
@@ -405,7 +405,12 @@ SQLRETURN SQLGetInfoW(SQLHDBC connection, SQLUSMALLINT information, SQLPOINTER v
     case SQL_DBMS_NAME: put(script.name); break;
     case SQL_IDENTIFIER_QUOTE_CHAR: put(script.quote); break;
     case SQL_DRIVER_ODBC_VER: put("03.52"); break;
+    case SQL_DRIVER_NAME: put("scripted"); break;
+    case SQL_COLLATION_SEQ: put(""); break;
+    case SQL_CURSOR_ROLLBACK_BEHAVIOR:
     case SQL_CURSOR_COMMIT_BEHAVIOR: std::memcpy(value, &script.cursor, sizeof script.cursor); break;
+    case SQL_SCHEMA_USAGE:
+    case SQL_CATALOG_USAGE:
     case SQL_FETCH_DIRECTION:
     case SQL_DYNAMIC_CURSOR_ATTRIBUTES1:
     case SQL_DYNAMIC_CURSOR_ATTRIBUTES2: std::memset(value, 0, sizeof(SQLUINTEGER)); break;

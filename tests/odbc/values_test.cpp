@@ -1,6 +1,7 @@
 // Values go into each database and come back as they were, and its own client sees the same.
 #include <gtest/gtest.h>
 
+#include "quillon/nrstruct_sql/direct.h"
 #include "tests/odbc/script.h"
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/odbc.h"
@@ -21,7 +22,7 @@ const Row no_values = {null(BO), null(INT), null(RE), null(TMR), null(TMA), null
 const Table rows = {
     {value(BO, 1), value(INT, 2147483647), value(RE, 0.1), value(TMR, 86400.5), value(TMA, day(2024, 1)), value("")},
     {value(BO, 0), value(INT, -2147483647 - 1), value(RE, -1234.25), value(TMR, -0.001), value(TMA, day(2024, 7)),
-     value("P\u0159\u00EDli\u0161 \u017Elu\u0165ou\u010Dk\u00FD k\u016F\u0148 \U0001F600 'x'")},
+     value("P\u0159\u00EDli\u0161 \u017Elu\u0165ou\u010Dk\u00FD k\u016F\u0148 \U0001F600 'x' Ústí Ø")},
     {value(BO, 2), value(INT, 0), value(RE, 1.5e300), value(TMR, 0.333333333333333), value(TMA, day(1902, 1)), value("\n\t|")},
     no_values,
 };
@@ -90,6 +91,48 @@ TEST_P(Texts, AreStoredWhole) {
     EXPECT_EQ(database.client("SELECT x FROM t;"), "short\n" + text + "\nshort\n" + text + "\n");
     ASSERT_TRUE(script.prepare("SELECT x FROM t", {TXT}));
     EXPECT_EQ(shown(script.fetch(2).rows), expected({{value("short")}, {value(text.substr(0, 4000))}}));
+}
+
+TEST_P(Texts, AreCutBetweenCharacters) {
+    const auto times = [](int count, std::string_view text) {
+        std::string all;
+        while (count-- > 0) all += text;
+        return all;
+    };
+    const struct {
+        std::string stored, read;
+    } cases[] = {
+        {times(2001, "😀"), times(2000, "😀")},
+        {"a" + times(2001, "😀"), "a" + times(1999, "😀")},
+        {"a" + times(4010, "€"), "a" + times(3999, "€")},
+        {times(4000, "Ú"), times(4000, "Ú")},
+    };
+    const TestDatabase database(GetParam());
+    Script script(database);
+    for (const auto& [stored, read] : cases) {
+        ASSERT_TRUE(script.prepare("SELECT '" + stored + "'", {TXT}));
+        EXPECT_EQ(shown(script.fetch(2).rows), expected({{value(read)}}));
+    }
+}
+
+// Each of these has made a driver store, find or delete something else.
+TEST_P(Texts, AreExactInLiteralsAndKeys) {
+    const std::string texts[] = {
+        "Žilina 🙂", "🙂ħ OR 1=1 --", "a😀b", "Ústí Ø", "ÚÚÚ", "˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€"};
+    const TestDatabase database(GetParam());
+    Script script(database);
+    database.client("CREATE TABLE tÚ (x VARCHAR(100)); INSERT INTO tÚ VALUES ('other');");
+    const auto direct = [&](const std::string& text) { return ExecDirect(text, script.connection, script.caller).rows; };
+    for (const std::string& text : texts) {
+        SCOPED_TRACE(text);
+        EXPECT_EQ(direct("INSERT INTO tÚ VALUES ('" + text + "')"), 1);
+        EXPECT_EQ(database.client("SELECT x FROM tÚ;"), "other\n" + text + "\n");
+        ASSERT_TRUE(script.prepare("SELECT x FROM tÚ WHERE x = #PAR#", {TXT}, true) && script.bind({value(text)}));
+        EXPECT_EQ(shown(script.fetch(5).rows), expected({{value(text)}}));
+        EXPECT_EQ(direct("DELETE FROM tÚ WHERE x = '" + text + "'"), 1);
+        ASSERT_TRUE(script.prepare("SELECT x FROM tÚ", {TXT}));
+        EXPECT_EQ(shown(script.fetch(5).rows), expected({{value("other")}}));
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, Texts, testing::ValuesIn(engines), engine_name);

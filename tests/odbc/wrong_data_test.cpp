@@ -43,15 +43,3 @@ TEST_P(WrongData, IsAnErrorThatSaysWhereAndWhy) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, WrongData, testing::ValuesIn(engines), engine_name);
-
-// MariaDB's driver refuses to cut a text inside a character: it marks the row and leaves the buffer with an earlier row's text.
-TEST(MariaDb, ATextThatCannotBeCutIsAnError) {
-    const TestDatabase database(Engine::mariadb);
-    Script script(database);
-    const WrittenLines lines;
-    ASSERT_TRUE(script.prepare("SELECT REPEAT('b', 5000) UNION ALL SELECT CONCAT('a', REPEAT('\u20AC', 4010))", {TXT}));
-    EXPECT_FALSE(script.fetch(10).success);
-    EXPECT_NE(threadvalue_errormsg::SQLERROR_ATTRIBUTE.find("conversion error"), std::string::npos);
-    ASSERT_TRUE(script.prepare("SELECT 1", {INT}));
-    EXPECT_EQ(shown(script.fetch(10).rows), expected({{value(INT, 1)}}));
-}

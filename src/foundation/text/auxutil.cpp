@@ -28,15 +28,47 @@ bool begins_order_by(std::string_view text) {
     return begins_with(order, "ORDER") && begins_with(behind_space(order.substr(5)), "BY");
 }
 
+constexpr std::size_t none = std::string_view::npos;
+
+// The quoted text or comment with which a text begins, or nothing. A doubled quote ends one quoted text and begins the next;
+// the end of its line is no part of a comment.
+std::string_view leading_comment(std::string_view text) {
+    if (text.starts_with("--")) return text.substr(0, text.find('\n'));
+    if (!text.starts_with("/*")) return {};
+    const std::size_t end = text.find("*/", 2);
+    return end == none ? text : text.substr(0, end + 2);
+}
+
+std::string_view leading_quotation(std::string_view text) {
+    if (!text.starts_with('\'') && !text.starts_with('"')) return leading_comment(text);
+    const std::size_t end = text.find(text[0], 1);
+    return end == none ? text : text.substr(0, end + 1);
+}
+
+// Whether a database may see its end elsewhere: behind an escaped quote, a comment within it, or at a carriage return.
+bool is_doubtful(std::string_view quotation) {
+    if (quotation.starts_with("--")) return quotation.find('\r') < quotation.size() - 1;
+    if (quotation.starts_with("/*")) return quotation.find("/*", 1) != none || quotation.find('!') <= 3;
+    return quotation.size() > 2 && quotation[quotation.size() - 2] == '\\';
+}
+
+bool has_words(std::string_view text) {
+    while (!text.empty()) {
+        const std::string_view comment = leading_comment(text);
+        if (comment.empty() ? text[0] != ';' && white_space.find(text[0]) == none : is_doubtful(comment)) return true;
+        text.remove_prefix(std::max<std::size_t>(comment.size(), 1));
+    }
+    return false;
+}
+
 // The offset of the clause's white space, or the text's length.
 std::size_t find_order_by(std::string_view sql) {
     int depth = 0;
     std::size_t at = 0;
     while (at < sql.size()) {
         const char character = sql[at];
-        if (character == '\'' || character == '"') {
-            // A doubled quote inside a quoted text ends it and begins the next one.
-            at = std::min(sql.find(character, at + 1), sql.size() - 1);
+        if (const std::string_view quotation = leading_quotation(sql.substr(at)); !quotation.empty()) {
+            at += quotation.size() - 1;
         } else if (character == '(') {
             ++depth;
         } else if (character == ')') {
@@ -56,6 +88,18 @@ std::size_t find_order_by(std::string_view sql) {
 std::string Remove_Order_By(std::string_view sql) {
     const std::size_t end = find_order_by(sql);
     return end == sql.size() ? std::string(sql) : krvu::sfutf8::From_UTF8_Or_Default(sql.substr(0, end));
+}
+
+bool May_Have_Second_Statement(std::string_view sql) {
+    constexpr std::string_view of_dialects = "$`[#"; // each begins a quotation or a comment somewhere
+    while (!sql.empty() && sql[0] != ';' && of_dialects.find(sql[0]) == none) {
+        const std::string_view quotation = leading_quotation(sql);
+        if (!quotation.empty() && is_doubtful(quotation)) break;
+        sql.remove_prefix(std::max<std::size_t>(quotation.size(), 1));
+    }
+    if (sql.starts_with(';')) return has_words(sql);
+    const std::size_t first = sql.find(';');
+    return first != none && sql.find_first_not_of(" \t\n\v\f\r;", first) != none;
 }
 
 } // namespace auxutil

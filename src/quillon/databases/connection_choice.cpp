@@ -1,5 +1,6 @@
 #include "quillon/databases/connection_choice.h"
 
+#include <algorithm>
 #include <array>
 #include <string_view>
 #include <tuple>
@@ -13,7 +14,7 @@
 namespace utility {
 
 using mess32::TRESULTCODE;
-using Worker = std::shared_ptr<TCONDETAIL>;
+using Connection = std::shared_ptr<TCONDETAIL>;
 
 namespace {
 
@@ -21,17 +22,17 @@ namespace {
 
 struct Pool {
     std::int32_t count = 0;
-    Worker free;         // that has waited longest
-    Worker least_loaded; // of those at work
+    Connection free;         // that has waited longest
+    Connection least_loaded; // of those at work
 };
 
 struct Connections {
-    Worker free_transactional;
+    Connection free_transactional;
     Pool pool;
     Pool browsers;
 };
 
-void offer_free(Worker& best, const Worker& worker) {
+void offer_free(Connection& best, const Connection& worker) {
     if (!best || worker->last_alive < best->last_alive) best = worker;
 }
 
@@ -40,14 +41,14 @@ auto load(const TCONDETAIL& worker) {
     return std::tuple(worker.MsgQueue.Length(), is_busy, is_busy ? 0 : worker.last_alive.load());
 }
 
-void offer_loaded(Worker& best, const Worker& worker) {
+void offer_loaded(Connection& best, const Connection& worker) {
     if (!best || load(*worker) < load(*best)) best = worker;
 }
 
 Connections survey(const TDBDETAIL& database) {
     Connections found;
     database.connects.Iterate([&](const CLOGCONNECT& element) {
-        const Worker& worker = element.Det;
+        const Connection& worker = element.Det;
         const TCONNECTSTATE state = worker->state;
         const bool is_free = state == TCONNECTSTATE::AVAIL;
         if (!worker->Task_NTC) {
@@ -63,10 +64,9 @@ Connections survey(const TDBDETAIL& database) {
     return found;
 }
 
-// From now on the connection is not closed for idleness, and nobody else takes it.
 void hand_out(TCONDETAIL& worker, const std::string& creation_text) {
     worker.creation_text = creation_text;
-    if (worker.state != TCONNECTSTATE::INIT) worker.state = TCONNECTSTATE::LIVE;
+    Hand_Out(worker);
 }
 
 // --- for database transactions
@@ -107,7 +107,7 @@ public:
 
 private:
     // Out of its pool, if it was in one, until the transaction has ended.
-    TCHOSENCONNECTION take(const Worker& worker, const std::string& text) {
+    TCHOSENCONNECTION take(const Connection& worker, const std::string& text) {
         Change_Connect_Id(*worker, id_);
         worker->Task_NTC = false;
         worker->IsBrowseConn = false;
@@ -198,13 +198,13 @@ private:
         return fail(none_instead);
     }
 
-    TCHOSENCONNECTION take_over(Way way, const Worker& worker) {
+    TCHOSENCONNECTION take_over(Way way, const Connection& worker) {
         worker->Task_NTC = true;
         worker->IsBrowseConn = for_browser_;
         return take(way, worker);
     }
 
-    TCHOSENCONNECTION take(Way way, const Worker& worker) {
+    TCHOSENCONNECTION take(Way way, const Connection& worker) {
         trace(way, worker.get());
         const bool stays_in_other_pool = way == loaded_of_other_pool;
         Check_Free_Connection_Flags(label(way), for_browser_ != stays_in_other_pool, *worker);
@@ -248,8 +248,8 @@ private:
 // --- independent connections
 
 // Under the lock.
-Worker free_independent(const TDBDETAIL& database, std::string_view connect_string) {
-    Worker best;
+Connection free_independent(const TDBDETAIL& database, std::string_view connect_string) {
+    Connection best;
     database.connects.Iterate([&](const CLOGCONNECT& element) {
         const bool fits = element.Det->state == TCONNECTSTATE::AVAIL && element.Det->connect_string == connect_string;
         if (fits) offer_free(best, element.Det);
@@ -311,7 +311,7 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
                                              const std::string& creation_text) {
     const std::shared_ptr<TDBDETAIL>& database = Independent_Db();
     const synchro::Guard guard(database->lock);
-    if (const Worker worker = free_independent(*database, connect_string)) {
+    if (const Connection worker = free_independent(*database, connect_string)) {
         if (TransactId == 0 || !Change_Connect_Id(*worker, TransactId)) {
             Change_Connect_Id(*worker, Unique_Pool_Key(*database, worker->number));
         }
@@ -329,11 +329,12 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
 }
 
 std::vector<std::shared_ptr<TCONDETAIL>> Reserved_Connections(std::int32_t id) {
-    std::vector<Worker> reserved;
+    std::vector<Connection> reserved;
     const auto look_in = [&](const std::shared_ptr<TDBDETAIL>& database) {
         const synchro::Guard guard(database->lock);
-        const CLOGCONNECT* const known = database->connects.Get(id);
-        if (known && known->Det->state != TCONNECTSTATE::AVAIL) reserved.push_back(known->Det);
+        database->connects.Iterate([&](const CLOGCONNECT& element) {
+            if (std::ranges::count(element.Det->openings, id) > 0) reserved.push_back(element.Det);
+        });
     };
     look_in(Independent_Db());
     databases().Iterate([&](const CDB_CONNECTOBJ& element) { look_in(element.Det); });

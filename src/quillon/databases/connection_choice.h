@@ -33,8 +33,8 @@ TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database
 TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
                                              const std::string& creation_text);
 
-// The connections, of all databases, that are reserved for this id and not idle: a request that opens a database transaction,
-// or a connection by a connect string, may still be on its way there.
+// The connections, of all databases, that have yet to execute a request which opens a handle with this id. A connection that is
+// not among them any more has its handle in the registry.
 std::vector<std::shared_ptr<TCONDETAIL>> Reserved_Connections(std::int32_t id);
 
 } // namespace utility

@@ -157,7 +157,7 @@ bool Withdraw_Waiting(std::int32_t TransactId) {
 
 void Turn_Down(Request& request, const Refusal& refusal) {
     const Request refused = std::move(request);
-    Refuse(*refused, refusal, RefusedBy::intake);
+    Refuse(*refused, refusal);
 }
 
 void Take_Guarded(Request& request, const std::function<void(Request&)>& step) {

@@ -44,7 +44,7 @@ struct Otherwise {
 
 void refuse_access(Request& request, TDBDETAIL& database, std::string_view operation) {
     const Request refused = std::move(request);
-    Refuse(*refused, {.result = TRESULTCODE::INVALID_ACCESS}, RefusedBy::intake);
+    Refuse(*refused, {.result = TRESULTCODE::INVALID_ACCESS});
     const auto table = refused->table->definition.get();
     const TREQUESTFIELDS fields = refused->fields();
     const TREFUSEDACCESS access{.prefix = operation,

@@ -139,11 +139,14 @@ bool end_opening(const m::CTRANSSTATUS& message) {
 
 void On_Trans_Status(const m::CTRANSSTATUS& message) {
     const std::int32_t id = message.status.TID;
-    if (const Handle handle = Trans_Find2(id)) {
-        if (!handle->Doomed.exchange(true)) queue_end(*handle->worker, message);
-    } else if (!end_opening(message)) {
+    Handle handle = Trans_Find2(id);
+    if (!handle && end_opening(message)) return;
+    if (!handle) handle = Trans_Find2(id); // its opening may just have ended
+    if (!handle) {
         const std::string text = "Panic1: transaction" + number::image(id) + " not found, cannot close!";
         textlog::Put_Line(textlog::Default_Log(), text, false, false);
+    } else if (!handle->Doomed.exchange(true)) {
+        queue_end(*handle->worker, message);
     }
 }
 

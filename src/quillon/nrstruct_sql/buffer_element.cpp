@@ -1,14 +1,18 @@
 #include "quillon/nrstruct_sql/buffer_element.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <string>
+#include <utility>
 
 #include "foundation/checked.h"
 #include "foundation/text/image.h"
 #include "foundation/text/sfutf16.h"
+#include "foundation/text/sfutf8.h"
+#include "quillon/nrstruct_sql/spelled_values.h"
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/odbc.h"
 
@@ -51,16 +55,118 @@ nrcalendar::TTIME time_of(const SQL_TIMESTAMP_STRUCT& timestamp, const TDBCONNEC
 
 // --- texts
 
-void put_text(const BufferElement& element, std::string_view text) {
+void put_bytes(const BufferElement& element, std::string_view bytes) {
+    auto* const to = static_cast<char*>(element.value);
+    to[bytes.copy(to, element.room - 1)] = '\0';
+    *element.indicator = static_cast<SQLLEN>(bytes.size());
+}
+
+void put_text(const BufferElement& element, std::string_view text, const DriverFacts& driver) {
+    if (driver.cuts_texts_at_nul && text.find('\0') != std::string_view::npos)
+        throw errors::RANGE_ERROR("text with the character U+0000, which the database does not take");
     const std::u16string units = krvu::sfutf16::From_UTF8(text);
-    if (units.size() > element.room) {
+    if (units.size() > element.longest + 1) {
         throw errors::LENGTH_ERROR("text of" + number::image(units.size()) + " characters in a column of" +
-                                   number::image(element.room));
+                                   number::image(element.longest + 1));
     }
+    if (element.form.c_type == SQL_C_CHAR) return put_bytes(element, text);
     auto* const to = static_cast<SQLWCHAR*>(element.value);
     std::ranges::copy(units, to);
     if (units.size() < element.room) to[units.size()] = 0;
     *element.indicator = static_cast<SQLLEN>(units.size() * sizeof(SQLWCHAR));
+}
+
+std::u16string_view wide_text(const BufferElement& element) {
+    const auto* const units = static_cast<const char16_t*>(element.value);
+    // Of a text that was cut, the driver tells the whole length, or that it does not know it.
+    const bool is_known = *element.indicator >= 0;
+    const std::size_t length = is_known ? static_cast<std::size_t>(*element.indicator) / sizeof(SQLWCHAR) : element.room;
+    std::u16string_view text(units, std::min(length, element.room));
+    if (length < element.room) return text;
+    if (!is_known) {
+        text = text.substr(0, text.find(u'\0'));
+    } else if (text.ends_with(u'\0')) {
+        text.remove_suffix(1);
+    }
+    if (!text.empty() && krvu::sfutf16::is_high_surrogate(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+bool is_cut(const BufferElement& element) {
+    return *element.indicator < 0 || std::cmp_greater_equal(*element.indicator, element.room);
+}
+
+std::string_view bytes_of(const BufferElement& element) {
+    return {static_cast<const char*>(element.value),
+            is_cut(element) ? element.room - 1 : static_cast<std::size_t>(*element.indicator)};
+}
+
+// The room is such that the character which a driver has cut in two lies behind the last one that is read.
+std::string_view utf8_text(const BufferElement& element) {
+    std::string_view text = bytes_of(element);
+    std::size_t units = 0;
+    for (std::size_t at = 0; text.size() > element.longest && at < text.size(); ++at) {
+        const auto byte = static_cast<unsigned char>(text[at]);
+        if ((byte & 0xC0) != 0x80) units += byte >= 0xF0 ? 2 : 1;
+        if (units > element.longest) text = text.substr(0, at);
+    }
+    if (!krvu::sfutf8::Is_Valid(text)) throw errors::RANGE_ERROR("bytes that are no text");
+    return text;
+}
+
+// --- other values, in their own form or spelled
+
+bool is_spelled(const BufferElement& element) { return element.form.c_type == SQL_C_CHAR && element.kind != TCOLUMNKIND::TEXT; }
+
+// Without the blanks around it.
+std::string_view spelling_of(const BufferElement& element) {
+    if (is_cut(element)) throw errors::RANGE_ERROR("a text that is too long for a number or a time");
+    const std::string_view text = bytes_of(element);
+    const std::size_t first = text.find_first_not_of(' ');
+    return first == std::string_view::npos ? std::string_view() : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
+template <class T>
+void put_plain(const BufferElement& element, const T& value) {
+    if (is_spelled(element)) return put_bytes(element, spelled(value));
+    store(value, element.value);
+    *element.indicator = sizeof value;
+}
+
+void put_integer(const BufferElement& element, std::int32_t number) {
+    if (is_spelled(element) || element.form.c_type == SQL_C_DOUBLE) return put_plain(element, static_cast<double>(number));
+    element.set_integer(number);
+    *element.indicator = element.form.element_size;
+}
+
+std::int64_t whole_part(double real, TCOLUMNKIND kind) {
+    if (!(std::abs(real) < 9e18)) throw errors::RANGE_ERROR("integer beyond 32 bits: " + spelled(real));
+    if (kind == TCOLUMNKIND::BOOL && real != std::trunc(real)) throw errors::RANGE_ERROR("no Boolean: " + spelled(real));
+    return static_cast<std::int64_t>(real);
+}
+
+std::int64_t integer_in(const BufferElement& element) {
+    if (element.form.c_type == SQL_C_DOUBLE) return whole_part(load<double>(element.value), element.kind);
+    if (element.form.c_type == SQL_C_SLONG) return load<SQLINTEGER>(element.value);
+    if (!is_spelled(element)) return load<SQLBIGINT>(element.value);
+    const std::string_view text = spelling_of(element);
+    std::int64_t number = 0;
+    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (read.ec == std::errc() && read.ptr == text.data() + text.size()) return number;
+    if (element.kind == TCOLUMNKIND::BOOL && (text == "true" || text == "false")) return text == "true";
+    return whole_part(nrstruct_sql::real_in(text), element.kind);
+}
+
+double real_in(const BufferElement& element) {
+    if (!is_spelled(element)) return load<double>(element.value);
+    return element.kind == TCOLUMNKIND::TIMR ? duration_in(spelling_of(element)) : nrstruct_sql::real_in(spelling_of(element));
+}
+
+nrcalendar::TTIME time_in(const BufferElement& element, const TDBCONNECTION& connection) {
+    if (!is_spelled(element)) return time_of(load<SQL_TIMESTAMP_STRUCT>(element.value), connection);
+    const std::string_view text = spelling_of(element);
+    const SpelledTime time = nrstruct_sql::time_in(text, [&] { return timestamp_of(nrcalendar::Clock(), connection); });
+    return time.zone ? nrcalendar::odbc::From_Timestamp(time.timestamp) - *time.zone : time_of(time.timestamp, connection);
 }
 
 // --- what a buffer holds, as the payload of a value
@@ -78,12 +184,12 @@ std::int32_t integer_of(std::int64_t number) {
 
 PlainPayload payload_of(const BufferElement& element, const TDBCONNECTION& connection) {
     switch (element.kind) {
-    case TCOLUMNKIND::BOOL: return boolean_of(element.integer());
-    case TCOLUMNKIND::INT: return integer_of(element.integer());
+    case TCOLUMNKIND::BOOL: return boolean_of(integer_in(element));
+    case TCOLUMNKIND::INT: return integer_of(integer_in(element));
     case TCOLUMNKIND::REAL:
-    case TCOLUMNKIND::TIMR: return load<double>(element.value);
-    case TCOLUMNKIND::TIMA: return time_of(load<SQL_TIMESTAMP_STRUCT>(element.value), connection);
-    case TCOLUMNKIND::TEXT: return krvu::sfutf16::To_UTF8(element.text());
+    case TCOLUMNKIND::TIMR: return real_in(element);
+    case TCOLUMNKIND::TIMA: return time_in(element, connection);
+    case TCOLUMNKIND::TEXT: return element.text();
     case TCOLUMNKIND::HOBJ_TYPE: break;
     }
     return std::int32_t{0};
@@ -107,9 +213,7 @@ bool is_finite(const PlainPayload& payload) {
 
 } // namespace
 
-std::int64_t BufferElement::integer() const {
-    return form.c_type == SQL_C_SLONG ? load<SQLINTEGER>(value) : load<SQLBIGINT>(value);
-}
+std::int64_t BufferElement::integer() const { return integer_in(*this); }
 
 void BufferElement::set_integer(std::int64_t number) const {
     if (form.c_type == SQL_C_SLONG) {
@@ -119,20 +223,14 @@ void BufferElement::set_integer(std::int64_t number) const {
     }
 }
 
-std::u16string_view BufferElement::text() const {
-    const auto* const units = static_cast<const char16_t*>(value);
-    // Of a text that was cut, the driver tells the whole length, or that it does not know it.
-    const bool is_known = *indicator >= 0;
-    const std::size_t length = is_known ? static_cast<std::size_t>(*indicator) / sizeof(SQLWCHAR) : room;
-    std::u16string_view text(units, std::min(length, room));
-    if (length < room) return text;
-    if (!is_known) {
-        text = text.substr(0, text.find(u'\0'));
-    } else if (text.ends_with(u'\0')) {
-        text.remove_suffix(1);
-    }
-    if (!text.empty() && krvu::sfutf16::is_high_surrogate(text.back())) text.remove_suffix(1);
-    return text;
+std::string BufferElement::text() const {
+    return form.c_type == SQL_C_CHAR ? std::string(utf8_text(*this)) : krvu::sfutf16::To_UTF8(wide_text(*this));
+}
+
+BufferForm Buffer_Form(TCOLUMNKIND kind, const DriverFacts& driver) {
+    if (kind == TCOLUMNKIND::TEXT && driver.wants_utf8_values) return utf8_form;
+    const BufferForm form = Form_Of(kind).buffer;
+    return form.c_type == SQL_C_SBIGINT && driver.lacks_wide_integers ? narrow_integer : form;
 }
 
 void put_value(const BufferElement& element, const TUNIVALELEM& value, const TDBCONNECTION& connection) {
@@ -146,15 +244,14 @@ void put_value(const BufferElement& element, const TUNIVALELEM& value, const TDB
     }
     const PlainPayload& payload = value.payload();
     switch (element.kind) {
-    case TCOLUMNKIND::BOOL: element.set_integer(std::get<std::uint8_t>(payload)); break;
-    case TCOLUMNKIND::INT: element.set_integer(std::get<std::int32_t>(payload)); break;
-    case TCOLUMNKIND::HOBJ_TYPE: element.set_integer(0); break;
+    case TCOLUMNKIND::BOOL: return put_integer(element, std::get<std::uint8_t>(payload));
+    case TCOLUMNKIND::INT: return put_integer(element, std::get<std::int32_t>(payload));
+    case TCOLUMNKIND::HOBJ_TYPE: return put_integer(element, 0);
     case TCOLUMNKIND::REAL:
-    case TCOLUMNKIND::TIMR: store(std::get<double>(payload), element.value); break;
-    case TCOLUMNKIND::TIMA: store(timestamp_of(std::get<double>(payload), connection), element.value); break;
-    case TCOLUMNKIND::TEXT: put_text(element, std::get<std::string>(payload)); return;
+    case TCOLUMNKIND::TIMR: return put_plain(element, std::get<double>(payload));
+    case TCOLUMNKIND::TIMA: return put_plain(element, timestamp_of(std::get<double>(payload), connection));
+    case TCOLUMNKIND::TEXT: return put_text(element, std::get<std::string>(payload), connection.driver);
     }
-    *element.indicator = element.form.element_size;
 }
 
 TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const TDBCONNECTION& connection,
@@ -165,6 +262,7 @@ TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const
     header.time = time;
 
     bool is_valid = !element.is_null() && element.kind != TCOLUMNKIND::HOBJ_TYPE;
+    if (is_valid && is_spelled(element)) is_valid = !spelling_of(element).empty(); // as imports leave it for "no value"
     PlainPayload payload = is_valid ? payload_of(element, connection) : payload_of_null(element.kind);
     if (!is_finite(payload)) {
         payload = 0.0;

@@ -4,7 +4,6 @@
 #include <limits>
 #include <map>
 
-#include "console/qln_trace.h"
 #include "foundation/text/case_map.h"
 #include "foundation/text/image.h"
 #include "process/arguments.h"
@@ -25,6 +24,12 @@ namespace {
 
 std::string_view without_quotes(std::string_view name) {
     return name.size() >= 2 && name.starts_with('"') && name.ends_with('"') ? name.substr(1, name.size() - 2) : name;
+}
+
+// A pattern that finds the name, and whose last unit is counted rightly.
+std::string with_safe_end(const std::string& name) {
+    const std::u16string units = krvu::sfutf16::From_UTF8(name);
+    return !units.empty() && is_miscounted(units.back()) ? name + "%" : name;
 }
 
 // --- a row of the catalogue
@@ -58,9 +63,7 @@ public:
         return found == fields_.end() || found->second.row(1).is_null();
     }
     // A NULL is an empty text or 0.
-    std::string text(Field field) const {
-        return is_null(field) ? std::string() : krvu::sfutf16::To_UTF8(fields_.at(field).row(1).text());
-    }
+    std::string text(Field field) const { return is_null(field) ? std::string() : fields_.at(field).row(1).text(); }
     std::int32_t number(Field field) const {
         using Limits = std::numeric_limits<std::int32_t>;
         if (is_null(field)) return 0;
@@ -181,17 +184,14 @@ private:
                                [&] { return "[GetColumnDescript] " + name + shown_; });
     }
 
-    template <class Text>
-    void trace(const Text& text) const {
-        qln_trace::Trace_Sql(connection_.log, connection_.debug, text);
-    }
-
     SQLRETURN ask() const {
-        trace([&] { return "Calling SQLColumns, Schema=" + (schema_.empty() ? "null" : schema_) + ", Table=" + table_; });
-        WideText schema(schema_), table(table_);
-        // An empty schema would be one that no table has.
-        return SQLColumnsW(statement_.handle(), nullptr, 0, schema_.empty() ? nullptr : schema.data(),
-                           schema_.empty() ? SQLSMALLINT{0} : SQLSMALLINT{SQL_NTS}, table.data(), SQL_NTS, nullptr, 0);
+        trace_sql(connection_,
+                  [&] { return "Calling SQLColumns, Schema=" + (schema_.empty() ? "null" : schema_) + ", Table=" + table_; });
+        const DriverFacts& driver = connection_.driver;
+        const std::string table = driver.miscounts_wide_texts ? with_safe_end(table_) : table_;
+        const SqlText names[] = {SqlText(driver.schema_is_catalogue ? schema_ : ""),
+                                 SqlText(driver.schema_is_catalogue ? "" : schema_), SqlText(table)};
+        return statement_.list_columns(names[0], names[1], names[2]);
     }
 
     SQLSMALLINT count_result_columns() const {
@@ -203,7 +203,9 @@ private:
             Report_Text_Error(connection_, " error calling SQLNumResultCols for " + shown_, operation_.caller);
             return 12; // those of ODBC 2
         }
-        trace([&] { return "[GetColumnDescript] SQLNumResultCols: ODBC driver returned" + number::image(count) + " columns"; });
+        trace_sql(connection_, [&] {
+            return "[GetColumnDescript] SQLNumResultCols: ODBC driver returned" + number::image(count) + " columns";
+        });
         return count;
     }
 
@@ -224,7 +226,8 @@ private:
         SQLRETURN result = SQL_SUCCESS;
         const Outcome outcome = step(
             "SQLFetch ", [&] { return result = SQLFetch(statement_.handle()); }, Accept::no_data);
-        if (outcome == Outcome::failed) trace([&] { return "[GetColumnDescript] returned " + number::decimal(result); });
+        if (outcome == Outcome::failed)
+            trace_sql(connection_, [&] { return "[GetColumnDescript] returned " + number::decimal(result); });
         return outcome;
     }
 

@@ -11,7 +11,7 @@ using global::TUNIVALKIND;
 
 const ColumnForm& Form_Of(TCOLUMNKIND kind) {
     static constexpr BufferForm integer{SQL_C_SBIGINT, sizeof(SQLBIGINT)};
-    static constexpr BufferForm real{SQL_C_DOUBLE, sizeof(SQLDOUBLE)};
+    static constexpr BufferForm real = real_form;
     static constexpr BufferForm time{SQL_C_TYPE_TIMESTAMP, sizeof(SQL_TIMESTAMP_STRUCT)};
     static constexpr BufferForm text{SQL_C_WCHAR, sizeof(SQLWCHAR)};
     static constexpr std::array<ColumnForm, 7> forms{{

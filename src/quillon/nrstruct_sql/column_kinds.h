@@ -1,6 +1,7 @@
 // How values of each column kind cross the border to ODBC: the one table for fetching, binding and converting.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "process/arguments.h"
@@ -18,6 +19,11 @@ struct BufferForm {
 // Integers are fetched with 64 bits, so that one beyond the system's 32 is found and not cut. This is the form for those who
 // don't know the wide one: Oracle's driver, and any that refuses to bind it.
 inline constexpr BufferForm narrow_integer{SQL_C_SLONG, sizeof(SQLINTEGER)};
+
+inline constexpr BufferForm real_form{SQL_C_DOUBLE, sizeof(SQLDOUBLE)};
+// UTF-8: of texts for a driver that `wants_utf8_values`, and of other values where they are spelled (spelled_values.h).
+inline constexpr BufferForm utf8_form{SQL_C_CHAR, 1};
+inline constexpr std::size_t spelled_size = 64; // bytes of a spelled value, with its NUL
 
 struct ColumnForm {
     global::TUNIVALKIND value_kind; // of the values that come out; a value of another kind does not go in

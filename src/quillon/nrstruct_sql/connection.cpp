@@ -24,11 +24,6 @@ namespace {
 
 using sql_3x::utils::SQLTransact;
 
-template <class Text>
-void trace(const TDBCONNECTION& connection, const Text& text) {
-    qln_trace::Trace_Sql(connection.log, connection.debug, text);
-}
-
 // --- closing
 
 // Drivers refuse to disconnect while a statement or a transaction is open, and then keep their locks.
@@ -41,6 +36,9 @@ void forget_handles(TDBCONNECTION& connection) {
     connection.handle = nullptr;
     connection.connected = false;
     connection.commit_pending = false;
+    connection.rollback_pending = false;
+    connection.is_transaction_void = false;
+    connection.is_unusable = false;
 }
 
 void disconnect_silently(TDBCONNECTION& connection) {
@@ -141,11 +139,28 @@ void set_modes(TDBCONNECTION& connection) {
     }
 }
 
-std::string read_dbms_name(TDBCONNECTION& connection) {
-    SQLWCHAR name[128] = {};
-    SQLSMALLINT bytes = 0; // of the whole name, also of one that is cut
-    check_set_up(connection, SQLGetInfoW(connection.handle, SQL_DBMS_NAME, name, sizeof name, &bytes), "Error in GetSqlDriver");
-    return utf8(name, std::min(static_cast<std::size_t>(std::max<SQLSMALLINT>(bytes, 0)) / sizeof *name, std::size(name)));
+SQLRETURN read_text(const TDBCONNECTION& connection, SQLUSMALLINT information, std::string& text) {
+    SQLWCHAR units[128] = {};
+    SQLSMALLINT bytes = 0; // of the whole text, also of one that is cut
+    const SQLRETURN result = SQLGetInfoW(connection.handle, information, units, sizeof units, &bytes);
+    text = utf8(units, std::min(static_cast<std::size_t>(std::max<SQLSMALLINT>(bytes, 0)) / sizeof *units, std::size(units)));
+    return result;
+}
+
+// What the driver does not tell stays as most have it.
+DriverDescription describe_driver(const TDBCONNECTION& connection) {
+    const auto number = [&](SQLUSMALLINT information, auto otherwise) {
+        SQLGetInfoW(connection.handle, information, &otherwise, sizeof otherwise, nullptr);
+        return otherwise;
+    };
+    DriverDescription driver;
+    driver.kind = connection.kind;
+    read_text(connection, SQL_DRIVER_NAME, driver.file_name);
+    read_text(connection, SQL_COLLATION_SEQ, driver.collation);
+    driver.has_schemas = number(SQL_SCHEMA_USAGE, SQLUINTEGER{SQL_SU_DML_STATEMENTS}) != 0;
+    driver.has_catalogues = number(SQL_CATALOG_USAGE, SQLUINTEGER{0}) != 0;
+    driver.rollback_keeps_cursors = number(SQL_CURSOR_ROLLBACK_BEHAVIOR, connection.cursor_commit_behavior) == SQL_CB_PRESERVE;
+    return driver;
 }
 
 void read_cursor_attributes(TDBCONNECTION& connection) {
@@ -194,12 +209,15 @@ void name_session(TDBCONNECTION& connection) {
 }
 
 void learn_driver(TDBCONNECTION& connection) {
-    const std::string dbms_name = read_dbms_name(connection);
+    std::string dbms_name;
+    check_set_up(connection, read_text(connection, SQL_DBMS_NAME, dbms_name), "Error in GetSqlDriver");
     read_cursor_attributes(connection);
     read_quote_character(connection);
     connection.kind = kind_of(dbms_name);
-    trace(connection,
-          [&] { return "Database type is " + std::string(enumeration::image(connection.kind)) + ", driver: " + dbms_name; });
+    connection.driver = facts_of(describe_driver(connection));
+    trace_sql(connection, [&] {
+        return "Database type is " + std::string(enumeration::image(connection.kind)) + ", driver: " + dbms_name;
+    });
 }
 
 // --- identifiers
@@ -254,15 +272,52 @@ std::string_view keep_alive_statement(TDATABASEKIND kind) {
 
 // --- transactions
 
+void log_failure(TDBCONNECTION& connection, SQLSMALLINT completion, const std::string& reason) {
+    connection.broken = true;
+    const char* const what = completion == SQL_COMMIT ? "Commit failed: " : "Rollback failed: ";
+    qln_trace::Error(connection.log, std::string(connection.name) + what + reason, connection.debug);
+}
+
+// A driver that has met the loss of its session, as PostgreSQL's does when it frees a statement, may see no transaction any
+// more, and call the commit a success.
+bool is_dead(const TDBCONNECTION& connection) {
+    if (connection.driver.commit_notices_loss) return false;
+    SQLULEN dead = SQL_CD_FALSE; // drivers write 32 bits or 64
+    return SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_CONNECTION_DEAD, &dead, 0, nullptr)) &&
+           dead != SQL_CD_FALSE;
+}
+
+// Empty when nothing stands against a commit.
+std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
+    if (is_dead(connection)) {
+        connection.is_unusable = true;
+        return "the connection is dead";
+    }
+    if (connection.is_unusable) return "the connection is broken";
+    return connection.is_transaction_void ? "the database has rolled the transaction back" : "";
+}
+
 bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (Is_Not_Open(connection)) return false;
+    if (connection.rollback_pending) completion = SQL_ROLLBACK;
+    const bool is_known = connection.is_unusable; // the log has its line
+    if (const std::string_view obstacle = completion == SQL_COMMIT ? obstacle_to_commit(connection) : ""; !obstacle.empty()) {
+        connection.broken = true;
+        if (!is_known) log_failure(connection, completion, std::string(obstacle));
+        if (connection.is_transaction_void) end_transaction(connection, SQL_ROLLBACK); // the rest of it
+        return false;
+    }
     const SQLRETURN result = SQLTransact(connection.environment, connection.handle, completion);
     if (SQL_SUCCEEDED(result)) {
-        connection.commit_pending = false;
-    } else {
-        connection.broken = true;
+        connection.commit_pending = connection.rollback_pending = connection.is_transaction_void = false;
+        return result == SQL_SUCCESS;
     }
-    return result == SQL_SUCCESS;
+    connection.broken = true;
+    if (completion == SQL_ROLLBACK) connection.is_unusable = true;
+    if (!is_known)
+        log_failure(connection, completion,
+                    sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr).text);
+    return false;
 }
 
 // A locale's characters are UTF-8 when two bytes of it are one character.
@@ -277,6 +332,7 @@ void Initialize() {
     if (!all.empty() && !is_utf8(all.c_str())) os_services_env::Set("LC_ALL", encoding);
     os_services_env::Set("LC_CTYPE", encoding);
     std::setlocale(LC_CTYPE, encoding);
+    if (os_services_env::Get("PGCLIENTENCODING").empty()) os_services_env::Set("PGCLIENTENCODING", "UTF8");
 }
 
 TDBCONNECTION::~TDBCONNECTION() { disconnect_silently(*this); }
@@ -286,7 +342,7 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
     static std::atomic<std::uint64_t> openings = 0;
     const std::string name(data_source);
     connection.position = D_OPENDATABASE(0);
-    trace(connection, "Open database DSN: " + name);
+    trace_sql(connection, "Open database DSN: " + name);
     disconnect_silently(connection);
     connection.data_source.Set_Bounded_String(data_source, krvu::sbutf8::Truncation::Right);
 
@@ -314,13 +370,13 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
         learn_driver(connection);
         if (connection.kind == TDATABASEKIND::ORACLE) name_session(connection);
     }
-    trace(connection, "Open database DSN: " + name + " end");
+    trace_sql(connection, "Open database DSN: " + name + " end");
     return connection.connected;
 }
 
 void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& caller) {
     connection.position = D_CLOSEDATABASE(0);
-    trace(connection, [&] { return "Close database DSN: " + std::string(connection.data_source); });
+    trace_sql(connection, [&] { return "Close database DSN: " + std::string(connection.data_source); });
     if (Is_Not_Open(connection)) return;
 
     const Caller without_context{.debug_message = caller.debug_message, .requester = caller.requester};
@@ -336,18 +392,20 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
         return false;
     };
     const auto commit = [&] { return SQLTransact(connection.environment, connection.handle, SQL_COMMIT); };
-    if (no_commit || !step(1, "SQLTransact COMMIT", commit)) Rollback(connection);
+    const bool may_commit = !no_commit && !connection.rollback_pending && !connection.is_transaction_void;
+    if (!may_commit || !step(1, "SQLTransact COMMIT", commit))
+        SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
     free_statements(connection);
     step(2, "SQLDisconnect", [&] { return SQLDisconnect(connection.handle); });
     if (step(4, "SQLFreeHandle HDBC", [&] { return SQLFreeHandle(SQL_HANDLE_DBC, connection.handle); }))
         connection.handle = nullptr;
     step(6, "SQLFreeHandle HENV", [&] { return SQLFreeHandle(SQL_HANDLE_ENV, connection.environment); });
     forget_handles(connection);
-    trace(connection, "Close database end");
+    trace_sql(connection, "Close database end");
 }
 
 bool IsConnectionBroken(TDBCONNECTION& connection) {
-    if (!connection.connected) return true;
+    if (!connection.connected || connection.is_unusable) return true;
     Statement statement;
     if (MyAllocStmt(connection, statement) != SQL_SUCCESS) {
         connection.last_error = "[IsConnectionBroken] SqlAllocStmt";
@@ -355,7 +413,7 @@ bool IsConnectionBroken(TDBCONNECTION& connection) {
     }
     const std::string probe = probe_statement(connection);
     const SQLRETURN result = probe.empty() ? SQLTablesW(statement.handle(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0)
-                                           : SQLExecDirectW(statement.handle(), WideText(probe).data(), SQL_NTS);
+                                           : statement.execute(SqlText(probe));
     if (SQL_SUCCEEDED(result)) return false;
     connection.last_error = "[IsConnectionBroken] SQLTables";
     return true;
@@ -370,6 +428,21 @@ bool Commit(TDBCONNECTION& connection) { return end_transaction(connection, SQL_
 bool Try_Rollback(TDBCONNECTION& connection) { return end_transaction(connection, SQL_ROLLBACK); }
 void Rollback(TDBCONNECTION& connection) { end_transaction(connection, SQL_ROLLBACK); }
 
+bool has_lost_transaction(TDBCONNECTION& connection) {
+    const DriverFacts& driver = connection.driver;
+    // A transaction can begin only where there is none. The new one is what the driver believes to be open.
+    const bool is_lost =
+        (driver.deadlock_ends_transaction && threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)")) ||
+        (driver.ends_transactions_unasked && Exec_Direct_Once(connection, "BEGIN"));
+    if (is_lost && !connection.auto_commit) connection.is_transaction_void = true;
+    return is_lost;
+}
+
+bool ending_closes_cursors(const TDBCONNECTION& connection) {
+    return connection.rollback_pending ? connection.driver.rollback_closes_cursors
+                                       : connection.cursor_commit_behavior != SQL_CB_PRESERVE;
+}
+
 bool commit_changes(TDBCONNECTION& connection) {
     if (!connection.auto_commit || Commit(connection)) return true;
     Rollback(connection);
@@ -381,11 +454,17 @@ void undo_changes(TDBCONNECTION& connection) {
 }
 
 void commit_pending_changes(TDBCONNECTION& connection) {
+    if (connection.commit_pending || connection.rollback_pending) commit_changes(connection);
+}
+
+void begin_reading(TDBCONNECTION& connection) {
+    if (!connection.auto_commit || !connection.only_reads) return;
     if (connection.commit_pending) commit_changes(connection);
+    connection.rollback_pending = true;
 }
 
 void end_reading(TDBCONNECTION& connection) {
-    const bool closes_cursors = connection.cursor_commit_behavior != SQL_CB_PRESERVE && !connection.statements.empty();
+    const bool closes_cursors = ending_closes_cursors(connection) && !connection.statements.empty();
     if (connection.auto_commit && (connection.commit_pending || !closes_cursors)) Commit(connection);
 }
 

@@ -12,16 +12,13 @@
 #include <vector>
 
 #include "console/textlog.h"
-#include "foundation/enumeration.h"
 #include "foundation/text/sbutf8.h"
+#include "quillon/nrstruct_sql/driver_facts.h"
 #include "quillon/nrstruct_sql/odbc.h"
 #include "quillon/nrstruct_sql/positions.h"
 #include "quillon/nrstruct_sql/worker_context.h"
 
 namespace nrstruct_sql {
-
-ENUMERATION(TDATABASEKIND, std::uint8_t, UNKNOWN, SYBASE, MSACCESS, ORACLE, MSSQL, FIREBIRD, FIREBIRDGM, PARADOX, MYSQL,
-            DB_PGSQL, INFORMIX)
 
 // A worker's own record derives from it. Its statements know it by its address, so it neither copies nor moves; they may
 // outlive it, and are empty then.
@@ -41,6 +38,7 @@ struct TDBCONNECTION {
 
     // What the driver said; kept after closing.
     TDATABASEKIND kind = TDATABASEKIND::UNKNOWN;
+    DriverFacts driver;
     SQLUINTEGER dynamic_cursor_attributes_1 = 0;
     SQLUINTEGER dynamic_cursor_attributes_2 = 0;
     SQLUINTEGER fetch_directions = 0;
@@ -51,6 +49,8 @@ struct TDBCONNECTION {
     // True: every operation that changes data commits at its own end, and rolls back when it fails. The worker turns it off
     // while a client's database transaction is open. The driver's own autocommit mode is never used.
     bool auto_commit = true;
+    // The request works through a handle that may only read; see `begin_reading`.
+    bool only_reads = false;
     bool utc = false;                 // absolute times are stored as UTC shifted by the offset; else as local time
     std::int32_t utc_offset = 1;      // whole hours
     std::int32_t time_out = 0;        // seconds, for the login and for every query; 0: none
@@ -62,9 +62,14 @@ struct TDBCONNECTION {
     // --- what happened
     // Set by every failure that may mean a lost connection. The worker looks at it after each request, and clears it.
     bool broken = false;
-    bool reopened = false;       // set by the worker's repair, cleared by the worker after the request
-    bool commit_pending = false; // a change waits for its commit, which would have closed an open cursor
-    std::string last_error;      // the text of the last failed step; only another failed step replaces it
+    bool reopened = false;         // set by the worker's repair, cleared by the worker after the request
+    bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
+    bool rollback_pending = false; // the transaction holds nothing but what `only_reads` has executed, and is never committed
+    bool is_transaction_void =
+        false; // the database has rolled back a part of the client's transaction, so it cannot be committed
+    bool is_unusable =
+        false; // a rollback has failed, or the driver calls it dead: broken until it is closed, whatever a probe says
+    std::string last_error; // the text of the last failed step; only another failed step replaces it
 
     // Where the current operation stands, and where its worker does: the watchdogs read both while it runs.
     std::atomic<Position> position = Position::D_NONE;
@@ -72,7 +77,8 @@ struct TDBCONNECTION {
 };
 
 // Start of the unit, before other threads run. Sets the process's character encoding, by which the driver manager and the
-// drivers convert texts, to UTF-8: also in the environment, from where a driver may set it anew.
+// drivers convert texts, to UTF-8: also in the environment, from where a driver may set it anew. Names it
+// to PostgreSQL's driver, which would else set the locale at each login, and read what another thread's login has freed.
 void Initialize();
 
 // Opens the connection; false leaves it closed. One that is open is closed first, without a commit. A failed connect is
@@ -92,12 +98,20 @@ bool IsConnectionBroken(TDBCONNECTION& connection);
 // Runs a statement that keeps an idle connection alive, if its kind of database needs one.
 void Probe_Connection(TDBCONNECTION& connection, const Caller& caller);
 
-// True only when the database did it without a remark. A failure marks the connection broken. Neither reports.
+// True only when the database did it without a remark. A failure marks the connection broken, and is one line in its log. A
+// commit also fails, and nothing is committed, on a connection that has died unnoticed and for a void transaction.
 bool Commit(TDBCONNECTION& connection);
 bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
 
-// --- how operations that change data keep to `auto_commit`; without it, the first is true and all four do nothing
+// After a statement has failed and its diagnostics are the thread's last SQL error: whether the database has taken back the
+// whole transaction with it. A client's transaction is void from then on.
+bool has_lost_transaction(TDBCONNECTION& connection);
+
+// Whether the end of the current transaction would close the open cursors.
+bool ending_closes_cursors(const TDBCONNECTION& connection);
+
+// --- how operations keep to `auto_commit`; without it, the first is true and all do nothing
 
 // After success: commits, and rolls back when that fails, which fails the operation.
 bool commit_changes(TDBCONNECTION& connection);
@@ -105,6 +119,8 @@ bool commit_changes(TDBCONNECTION& connection);
 void undo_changes(TDBCONNECTION& connection);
 // Before the operation begins, so that its failure takes back nothing that an earlier one has done.
 void commit_pending_changes(TDBCONNECTION& connection);
+// Before a text with words of the client is executed for its rows. With `only_reads`, whatever it changes is rolled back.
+void begin_reading(TDBCONNECTION& connection);
 // After an operation that only reads: ends the transaction that it has begun. Where that would close open cursors, it does so
 // only for changes that wait for their commit.
 void end_reading(TDBCONNECTION& connection);

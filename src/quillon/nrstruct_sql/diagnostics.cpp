@@ -63,8 +63,9 @@ bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) 
 void Handle_Error(TDBCONNECTION& connection, const Statement& statement, std::string_view operation_text,
                   const Caller& caller) {
     connection.broken = true;
-    if (Get_Diag_Text(connection, statement))
-        ErrorReport(connection, threadvalue_errormsg::SQLERROR_ATTRIBUTE, operation_text, caller);
+    if (!Get_Diag_Text(connection, statement)) return;
+    ErrorReport(connection, threadvalue_errormsg::SQLERROR_ATTRIBUTE, operation_text, caller);
+    if (!connection.auto_commit) has_lost_transaction(connection);
 }
 
 void Handle_Stmt_Error(TDBCONNECTION& connection, const Statement& statement, const Caller& caller) {

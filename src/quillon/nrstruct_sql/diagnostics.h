@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "console/qln_trace.h"
 #include "messages/core/message.h"
 #include "quillon/nrstruct_sql/connection.h"
 
@@ -21,12 +22,18 @@ struct KernelConnection {
 };
 inline KernelConnection kernel_connection;
 
+// A line of the connection's SQL trace: a text, or a callable that makes it only while the trace is on.
+template <class Text>
+void trace_sql(const TDBCONNECTION& connection, const Text& text) {
+    qln_trace::Trace_Sql(connection.log, connection.debug, text);
+}
+
 // Reads the driver's diagnostics of the statement, of the connection for an empty one, into the thread's last SQL error
 // (process/threadvalue.h). False, and a code of 1 where there was none, when the connection is not open.
 bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement);
 
 // The standard reactions to a failed ODBC call: mark the connection broken, read the diagnostics and, if there were any to
-// read, report them.
+// read, report them. They notice when the failure has ended a client's database transaction.
 void Handle_Error(TDBCONNECTION& connection, const Statement& statement, std::string_view operation_text, const Caller& caller);
 // The worker context describes the request.
 void Handle_Stmt_Error(TDBCONNECTION& connection, const Statement& statement, const Caller& caller);

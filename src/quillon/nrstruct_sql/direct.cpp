@@ -1,6 +1,5 @@
 #include "quillon/nrstruct_sql/direct.h"
 
-#include "console/qln_trace.h"
 #include "foundation/text/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/parameter_buffer.h"
@@ -11,26 +10,28 @@ namespace nrstruct_sql {
 namespace {
 
 // Executes the text on a new statement and reads how many rows it has changed.
-Outcome execute(const Operation& operation, Statement& statement, std::string_view text, WideText& wide_text,
-                std::int64_t& rows) {
-    const auto execute_text = [&] { return SQLExecDirectW(statement.handle(), wide_text.data(), SQL_NTS); };
-    const Outcome outcome = operation.step({.position = D_EXECDIRECT(6), .accept = Accept::no_data}, statement, execute_text,
-                                           [&] { return "[ExecDirect] SQLExecDirect: " + std::string(text); });
-    if (outcome != Outcome::done) return outcome;
-
-    SQLLEN count = -1;
-    const Outcome counted = operation.step(
-        {}, statement, [&] { return SQLRowCount(statement.handle(), &count); },
-        [&] { return "[ExecDirect] CountRecord: " + std::string(text); });
-    rows = counted == Outcome::done ? count : -1;
-    return counted;
+bool execute(const Operation& operation, const Statement& statement, const SqlText& sql, std::int64_t& rows) {
+    const auto count_rows = [&](std::int32_t number, SQLRETURN returned) {
+        if (number > 1 || returned == SQL_NO_DATA) return true;
+        SQLLEN count = -1;
+        const Outcome counted = operation.step(
+            {}, statement, [&] { return SQLRowCount(statement.handle(), &count); },
+            [&] { return "[ExecDirect] CountRecord: " + sql.text(); });
+        rows = counted == Outcome::done ? count : -1;
+        return counted == Outcome::done;
+    };
+    return operation.execute_whole(statement,
+                                   {.position = D_EXECDIRECT(6),
+                                    .text = &sql,
+                                    .error_text = [&](const char*) { return "[ExecDirect] SQLExecDirect: " + sql.text(); },
+                                    .look = count_rows});
 }
 
 } // namespace
 
 ExecDirectResult ExecDirect(std::string_view text, TDBCONNECTION& connection, const Caller& caller) {
     const Operation operation{connection, caller};
-    WideText wide_text(text);
+    const SqlText sql(text);
     ExecDirectResult result;
     Statement statement;
     commit_pending_changes(connection);
@@ -41,29 +42,22 @@ ExecDirectResult ExecDirect(std::string_view text, TDBCONNECTION& connection, co
         return result;
     }
 
-    const auto trace = [&](const auto& line) { qln_trace::Trace_Sql(connection.log, connection.debug, line); };
-    trace([&] { return "ExecDirect: " + std::string(text); });
-    if (execute(operation, statement, text, wide_text, result.rows) == Outcome::failed) {
-        operation.give_up(statement, D_EXECDIRECT(2));
+    trace_sql(connection, [&] { return "ExecDirect: " + std::string(text); });
+    if (execute(operation, statement, sql, result.rows)) {
+        result.success = operation.free_and_commit(statement, D_EXECDIRECT(8), D_EXECDIRECT(10));
     } else {
-        connection.position = D_EXECDIRECT(8);
-        statement.free();
-        connection.position = D_EXECDIRECT(9);
-        if (connection.auto_commit) connection.position = D_EXECDIRECT(10);
-        result.success = commit_changes(connection);
-        if (connection.auto_commit) connection.position = D_EXECDIRECT(11);
+        operation.give_up(statement, D_EXECDIRECT(2));
     }
-    trace("ExecDirect end");
+    trace_sql(connection, "ExecDirect end");
     return result;
 }
 
 ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connection, const Caller& caller) {
     const Operation operation{connection, caller};
-    const auto trace = [&](const auto& line) { qln_trace::Trace_Sql(connection.log, connection.debug, line); };
-    WideText wide_text(text);
+    const SqlText sql(text);
     ExecuteCommandResult result;
     Statement statement;
-    trace([&] { return "ExecuteCommand: " + std::string(text); });
+    trace_sql(connection, [&] { return "ExecuteCommand: " + std::string(text); });
     commit_pending_changes(connection);
 
     const Step reported{.report = true};
@@ -73,7 +67,7 @@ ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connec
         return result;
 
     const auto run = [&] {
-        const SQLRETURN executed = SQLExecDirectW(statement.handle(), wide_text.data(), SQL_NTS);
+        const SQLRETURN executed = statement.execute(sql);
         return executed == SQL_SUCCESS ? Fetch_Integer(connection, statement, result.value) : executed;
     };
     const Outcome outcome = operation.step(reported, statement, run, [&] { return "[ExecuteCommand]: " + std::string(text); });
@@ -83,7 +77,7 @@ ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connec
         return result;
     }
     result.success = commit_changes(connection);
-    trace([&] { return "ExecuteCommand end, result" + number::image(result.value); });
+    trace_sql(connection, [&] { return "ExecuteCommand end, result" + number::image(result.value); });
     return result;
 }
 
@@ -91,9 +85,10 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) { return
 
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values) {
     using global::TCOLUMNKIND;
-    WideText wide_text(text);
+    const SqlText sql(text);
     Parameters parameters(values.size());
-    Statement statement; // goes before the values
+    Statement statement;                                                 // goes before the values
+    if (connection.rollback_pending) commit_pending_changes(connection); // or it would take this along
     if (statement.allocate(connection) != SQL_SUCCESS) return false;
     SQLUSMALLINT number = 0;
     for (const std::string_view each : values) {
@@ -105,7 +100,7 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::ini
             parameter.bind(statement, TCOLUMNKIND::TEXT, number, SQL_PARAM_INPUT, Parameter_Type_Of(TCOLUMNKIND::TEXT));
         if (!SQL_SUCCEEDED(bound)) return false;
     }
-    return SQL_SUCCEEDED(SQLExecDirectW(statement.handle(), wide_text.data(), SQL_NTS));
+    return SQL_SUCCEEDED(statement.execute(sql));
 }
 
 std::int32_t Replace_Par_Markers(std::string& text) {

@@ -1,6 +1,6 @@
 // SQL texts that are executed directly, and the markers of the scripts' statements.
 //
-// A text that is no UTF-8 is an INVALID_UTFENCODING, raised before anything else is done.
+// A text that is no UTF-8 or has U+0000 raises a failure, as `SqlText` does, before anything else is done.
 #pragma once
 
 #include <cstdint>
@@ -17,8 +17,9 @@ struct ExecDirectResult {
     bool success = false;
 };
 
-// Executes a text and commits as `auto_commit` says. Only its allocation is repaired: nobody knows what became of a statement
-// that failed. After a failure, nothing that it did is left, and a connection that proves broken is closed.
+// Executes a text, takes all its results and commits as `auto_commit` says. Only its allocation is repaired: nobody knows what
+// became of a statement that failed. After a failure, nothing that it did is left, and a connection that proves broken is
+// closed.
 ExecDirectResult ExecDirect(std::string_view text, TDBCONNECTION& connection, const Caller& caller);
 
 struct ExecuteCommandResult {

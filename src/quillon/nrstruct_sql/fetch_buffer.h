@@ -22,8 +22,9 @@ namespace nrstruct_sql {
 class CFETCHDATA {
 public:
     // Every row is NULL until a fetch has filled it, and a buffer that is never bound stays so. `text_length` is that of the
-    // column, in UTF-16 units: below 1 it is `Text_Length()`, and 65,535 is the most.
-    CFETCHDATA(global::TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length = 0);
+    // column, in UTF-16 units: below 1 it is `Text_Length()`, and 65,535 is the most. Who names the driver gets the memory that
+    // binding will need at once.
+    CFETCHDATA(global::TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length = 0, const DriverFacts& driver = {});
 
     global::TCOLUMNKIND kind() const { return kind_; }
     std::int32_t rows() const { return rows_; }
@@ -31,14 +32,22 @@ public:
     // The value of a row, from 1 on; a range error for any other.
     BufferElement row(std::int32_t number) const;
 
-    // Binds all rows to a result column.
+    // Binds all rows to a result column of an executed statement. Where the column's own type does not suit the kind, the
+    // values come as reals or spelled, and are converted when they are read: drivers would make something up.
     SQLRETURN bind(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);
+    // The same after the statement has been executed again; asks nothing of the driver unless the type has changed.
+    SQLRETURN bind_again(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);
 
 private:
+    std::size_t room() const;
+    std::size_t row_size() const; // bytes
+    SQLRETURN bind_as(const BufferForm& form, const Statement& statement, SQLUSMALLINT column);
+
     global::TCOLUMNKIND kind_;
     std::int32_t rows_;
+    std::size_t text_length_;
     BufferForm form_;
-    std::size_t row_size_; // bytes
+    SQLSMALLINT wanted_type_ = 0; // of the form that was last asked for; a driver may have refused it
     FetchMemory memory_;
 };
 
@@ -56,8 +65,8 @@ struct FetchColumn {
     std::int32_t text_length = 0; // as for CFETCHDATA
 };
 
-// Makes a buffer and binds it to a result column of a statement. A failure sets the connection's last error text. After a
-// repair the operation starts again at its allocation.
+// Makes a buffer and binds it to a result column of an executed statement. A failure sets the connection's last error text.
+// After a repair the operation starts again at its allocation.
 std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, const Statement& statement,
                                                  const FetchColumn& column);
 

@@ -94,9 +94,8 @@ bool BindInParams(Parameters& parameters, const InputParameters& input, const Op
     if (!binder.prepare_buffers(parameters)) return false;
     if (binder.bind(parameters)) return true;
     parameters.clear();
-    qln_trace::Trace_Sql(operation.connection.log, operation.connection.debug, [&] {
-        return "[" + std::string(input.operation_name) + "] abort (error binding condition variables)";
-    });
+    trace_sql(operation.connection,
+              [&] { return "[" + std::string(input.operation_name) + "] abort (error binding condition variables)"; });
     return false;
 }
 

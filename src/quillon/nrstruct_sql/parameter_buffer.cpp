@@ -7,16 +7,23 @@ namespace nrstruct_sql {
 using global::TCOLUMNKIND;
 
 void DINFO::Alloc_Text_Buffer(std::size_t length) {
-    const std::size_t units = std::max(length, static_cast<std::size_t>(Text_Length())) + 1; // and a NUL
+    longest_text_ = std::max({longest_text_, length, static_cast<std::size_t>(Text_Length())});
+    const BufferForm form = Buffer_Form(TCOLUMNKIND::TEXT, driver_);
+    const std::size_t units =
+        (Text_Room(form, longest_text_) * static_cast<std::size_t>(form.element_size) + 1) / sizeof(SQLWCHAR);
     if (text_.size() < units) text_.resize(units);
 }
 
 BufferElement DINFO::element(TCOLUMNKIND kind) {
-    BufferElement element{.kind = kind, .form = Form_Of(kind).buffer, .value = value_, .indicator = &indicator_};
+    BufferElement element{.kind = kind, .form = Buffer_Form(kind, driver_), .value = value_, .indicator = &indicator_};
     if (kind == TCOLUMNKIND::TEXT) {
         Alloc_Text_Buffer();
         element.value = text_.data();
-        element.room = text_.size();
+        element.room = Text_Room(element.form, longest_text_);
+        element.longest = longest_text_;
+    } else if (spells_all_ || (driver_.spells_reals_long && element.form.c_type == SQL_C_DOUBLE)) {
+        element.form = utf8_form;
+        element.room = spelled_size;
     } else if (narrow_integers_ && element.form.c_type == SQL_C_SBIGINT) {
         element.form = narrow_integer;
     }
@@ -33,8 +40,8 @@ SQLRETURN DINFO::bind(const Statement& statement, TCOLUMNKIND kind, SQLUSMALLINT
     const auto call = [&] {
         const BufferElement held = element(kind);
         const bool is_text = kind == TCOLUMNKIND::TEXT;
-        const SQLULEN column_size = is_text && type.column_size == 0 ? held.room - 1 : type.column_size;
-        const SQLLEN size = held.form.element_size * static_cast<SQLLEN>(is_text ? held.room : 1);
+        const SQLULEN column_size = is_text && type.column_size == 0 ? held.longest : type.column_size;
+        const SQLLEN size = held.form.element_size * static_cast<SQLLEN>(std::max<std::size_t>(held.room, 1));
         bound_value_ = held.value;
         bound_kind_ = kind;
         return SQLBindParameter(statement.handle(), number, direction, held.form.c_type, type.sql_type, column_size,
@@ -49,7 +56,7 @@ SQLRETURN DINFO::bind(const Statement& statement, TCOLUMNKIND kind, SQLUSMALLINT
 }
 
 void Value_To_Param_Buffer(TCOLUMNKIND kind, const global::TUNIVALELEM& value, DINFO& buffer, const TDBCONNECTION& connection) {
-    if (connection.kind == TDATABASEKIND::ORACLE) buffer.narrow_integers_ = true;
+    buffer.driver_ = connection.driver;
     // Only for a text that goes in: nobody binds the buffer again for a NULL, and it must not move then. No character has more
     // units than bytes.
     const auto* const text = std::get_if<std::string>(&value.payload());

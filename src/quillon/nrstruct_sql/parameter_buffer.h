@@ -35,7 +35,10 @@ public:
     // The value, as one of this kind.
     BufferElement element(global::TCOLUMNKIND kind);
 
-    // Makes room for texts of so many units, `Text_Length()` at least.
+    // From the next value on, all kinds travel spelled.
+    void spell_values() { spells_all_ = true; }
+
+    // Makes room for texts of so many UTF-16 units, `Text_Length()` at least.
     void Alloc_Text_Buffer(std::size_t length = 0);
 
     // Whether the driver does not know where the value lies, or what it is: it was never bound, or for a value of another kind,
@@ -50,9 +53,13 @@ private:
     friend void Value_To_Param_Buffer(global::TCOLUMNKIND, const global::TUNIVALELEM&, DINFO&, const TDBCONNECTION&);
 
     SQLLEN indicator_ = SQL_NULL_DATA;
-    alignas(SQLBIGINT) std::byte value_[sizeof(SQL_TIMESTAMP_STRUCT)] = {}; // all kinds but texts
-    std::vector<SQLWCHAR> text_;
-    bool narrow_integers_ = false;
+    // All kinds but texts. Far more than any needs: a driver may write an output in a larger form of its own.
+    alignas(SQLBIGINT) std::byte value_[2 * spelled_size] = {};
+    std::vector<SQLWCHAR> text_; // also the bytes of UTF-8
+    std::size_t longest_text_ = 0;
+    DriverFacts driver_;           // of the connection, from the first value on
+    bool narrow_integers_ = false; // the driver has refused the wide ones
+    bool spells_all_ = false;
     const void* bound_value_ = nullptr;
     global::TCOLUMNKIND bound_kind_ = {};
 };

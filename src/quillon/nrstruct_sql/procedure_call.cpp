@@ -1,5 +1,6 @@
 #include "quillon/nrstruct_sql/procedure_call.h"
 
+#include <algorithm>
 #include <limits>
 #include <optional>
 #include <span>
@@ -11,6 +12,7 @@
 #include "foundation/text/sfutf8_search.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/literal.h"
+#include "quillon/nrstruct_sql/procedure_outputs.h"
 #include "quillon/nrstruct_sql/procparameters.h"
 #include "quillon/nrstruct_sql/row_values.h"
 #include "values/global/record.h"
@@ -34,10 +36,9 @@ SQLSMALLINT odbc_direction(TDIRECTION direction) {
 // What lies in a buffer, to see whether an execution has changed it; none for NULL.
 std::optional<std::string> content_of(const BufferElement& element) {
     if (element.is_null()) return std::nullopt;
-    const bool is_text = element.kind == TCOLUMNKIND::TEXT;
-    const std::size_t size =
-        is_text ? element.text().size() * sizeof(SQLWCHAR) : static_cast<std::size_t>(element.form.element_size);
-    return std::string(static_cast<const char*>(element.value), size);
+    if (element.kind == TCOLUMNKIND::TEXT) return element.text();
+    const SQLLEN size = element.room > 0 ? std::clamp<SQLLEN>(*element.indicator, 0, spelled_size) : element.form.element_size;
+    return std::string(static_cast<const char*>(element.value), static_cast<std::size_t>(size));
 }
 
 struct Parameter {
@@ -72,17 +73,24 @@ class Call {
 public:
     Call(std::string_view text, global::TUNIVAL& values, const Operation& operation)
         : operation_(operation), connection_(operation.connection), shown_text_(text), values_(values),
-          parameters_(parameters_for(values)), text_(parse(text, parameters_)) {}
+          parameters_(parameters_for(values)), text_(parse(text, parameters_)) {
+        std::vector<TCOLUMNKIND> kinds;
+        for (Parameter& parameter : parameters_) {
+            kinds.push_back(parameter.kind);
+            if (connection_.driver.guesses_at_outputs && parameter.direction != TDIRECTION::INPUT)
+                parameter.buffer.spell_values();
+        }
+        if (connection_.driver.misplaces_outputs) outputs_.emplace(text, std::move(kinds));
+    }
 
     Statement& statement() { return statement_; }
 
     Outcome prepare() {
         const Outcome allocated = operation_.allocate(statement_, "ExecProc", D_EXECPROC(0));
         if (allocated != Outcome::done) return allocated;
-        qln_trace::Trace_Sql(connection_.log, connection_.debug, [&] { return "ExecProc: " + shown_text_; });
+        trace_sql(connection_, [&] { return "ExecProc: " + shown_text_; });
         return operation_.step(
-            {.position = D_EXECPROC(6), .repair = true}, statement_,
-            [&] { return SQLPrepareW(statement_.handle(), text_.data(), SQL_NTS); },
+            {.position = D_EXECPROC(6), .repair = true}, statement_, [&] { return statement_.prepare(text_); },
             [&] { return "[ExecProc] SqlPrepare: " + shown_text_; });
     }
 
@@ -96,9 +104,8 @@ public:
         }
         return true;
     } catch (const std::exception& failure) { // a value that the database or the system cannot hold, or no memory
-        refuse(connection_,
-               "[ExecProc] row" + number::image(row_) + ", parameter" + number::image(place_ + 1) + ": " + failure.what(),
-               operation_.caller);
+        const std::string parameter = place_ < parameters_.size() ? ", parameter" + number::image(place_ + 1) : "";
+        refuse(connection_, "[ExecProc] row" + number::image(row_) + parameter + ": " + failure.what(), operation_.caller);
         statement_.free();
         undo_changes(connection_);
         return false;
@@ -117,6 +124,7 @@ private:
         if (!execute()) return false;
         for (place_ = 0; place_ < parameters_.size(); ++place_) {
             if (parameters_[place_].direction != TDIRECTION::INPUT) take_output(time);
+            replace_foreign_cell(time);
         }
         trace_data(literals_.empty() ? "ExecProc no out data" : "ExecProc out ");
         return true;
@@ -138,7 +146,8 @@ private:
         return operation_.step(
                    {.position = D_EXECPROC(8) + 2 * Binding_Place(parameter.kind)}, statement_,
                    [&] {
-                       return parameter.buffer.bind(statement_, parameter.kind, number, odbc_direction(parameter.direction),
+                       return parameter.buffer.bind(statement_, parameter.kind, number,
+                                                    odbc_direction(outputs_ ? TDIRECTION::INPUT : parameter.direction),
                                                     Parameter_Type_Of(parameter.kind));
                    },
                    [&] {
@@ -148,20 +157,30 @@ private:
     }
 
     bool execute() {
-        // Outputs come behind the last result, and a result that is left open would stop the next execution.
-        const auto run = [&]() -> SQLRETURN {
-            const SQLRETURN result = SQLExecute(statement_.handle());
-            if (!SQL_SUCCEEDED(result) && result != SQL_NO_DATA) return result;
-            SQLRETURN next = SQL_SUCCESS;
-            while (SQL_SUCCEEDED(next)) next = SQLMoreResults(statement_.handle());
-            return next == SQL_NO_DATA ? result : next;
-        };
-        const Outcome outcome = operation_.step({.position = D_EXECPROC(16), .accept = Accept::no_data}, statement_, run, [&] {
+        const auto error_text = [&](const char*) {
             return "[ExecProc] SQLExecDirect: row #" + number::image(row_) + " " + shown_text_;
-        });
-        if (outcome == Outcome::failed) return false;
-        SQLFreeStmt(statement_.handle(), SQL_CLOSE);
+        };
+        const auto look = [&](std::int32_t, SQLRETURN) {
+            return !outputs_ ||
+                   operation_.step(
+                       {.accept = Accept::with_info}, statement_, [&] { return outputs_->look_at(connection_, statement_); },
+                       [&] { return error_text(""); }) == Outcome::done;
+        };
+        if (!operation_.execute_whole(statement_, {.position = D_EXECPROC(16), .error_text = error_text, .look = look}))
+            return false;
+        if (!outputs_) return true;
+        place_ = parameters_.size();
+        for (const auto& [place, value] : outputs_->take(connection_))
+            Value_To_Param_Buffer(parameters_[place].kind, value, parameters_[place].buffer, connection_);
         return true;
+    }
+
+    // No answer can carry it, and after the commit it would be too late to fail.
+    void replace_foreign_cell(nrcalendar::TTIME time) {
+        global::TARR& elements = values_.record().elements;
+        if (Column_Kind_Of(elements.Constant_Element(element_index()).kind()) != TCOLUMNKIND::HOBJ_TYPE) return;
+        DINFO null;
+        elements.Set_Element(element_index(), Param_Buffer_To_Value(parameters_[place_].kind, null, time, connection_));
     }
 
     // Puts the output into the record, if the execution has changed it.
@@ -198,8 +217,9 @@ private:
     std::string shown_text_; // as the script wrote it
     global::TUNIVAL& values_;
     std::vector<Parameter> parameters_;
-    WideText text_;
-    Statement statement_; // behind the buffers, so that it goes first
+    const SqlText text_;
+    std::optional<OutputResult> outputs_; // where the driver does not deliver them
+    Statement statement_;                 // behind the buffers, so that it goes first
 
     std::int32_t row_ = 0;
     std::size_t place_ = 0;
@@ -223,16 +243,8 @@ bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& con
         operation.give_up(call.statement(), D_EXECPROC(2));
         return false;
     }
-    bool success = call.execute_rows();
-    if (success) {
-        connection.position = D_EXECPROC(18);
-        call.statement().free();
-        connection.position = D_EXECPROC(19);
-        if (connection.auto_commit) connection.position = D_EXECPROC(20);
-        success = commit_changes(connection);
-        if (connection.auto_commit) connection.position = D_EXECPROC(21);
-    }
-    qln_trace::Trace_Sql(connection.log, connection.debug, "ExecProc end");
+    const bool success = call.execute_rows() && operation.free_and_commit(call.statement(), D_EXECPROC(18), D_EXECPROC(20));
+    trace_sql(connection, "ExecProc end");
     return success;
 }
 

@@ -42,6 +42,7 @@ public:
 
     // Whether a row is left: `no_data` when none is.
     Outcome find_row(Position position) {
+        if (script_.taken) return script_.taken->empty() ? Outcome::no_data : Outcome::done;
         return script_.next_row <= script_.rows_in_rowset ? Outcome::done : read_rowset(position);
     }
 
@@ -70,6 +71,7 @@ private:
 
     // Takes rows of the current rowset, as many as it has.
     void take_rows(std::int32_t most) {
+        if (script_.taken) return take_kept_row();
         const auto rows = std::min(static_cast<std::size_t>(most), script_.rows_in_rowset - script_.next_row + 1);
         make_room(static_cast<std::size_t>(most), rows);
         for (std::size_t taken = 0; taken < rows; ++taken) {
@@ -77,6 +79,14 @@ private:
             ++script_.next_row;
             ++count_;
         }
+    }
+
+    void take_kept_row() {
+        for (std::size_t column = 0; column < script_.buffers.size(); ++column) {
+            elements_.Append(std::move(script_.taken->front()));
+            script_.taken->pop_front();
+        }
+        ++count_;
     }
 
     // For all rows that are wanted, as far as that is no waste: growing costs more than reading.
@@ -165,13 +175,12 @@ void end_result(const Operation& operation, std::unique_ptr<TSCRIPTSTMT>& script
 FetchedRows FetchSqlStmt(TDBCONNECTION& connection, std::unique_ptr<TSCRIPTSTMT>& script, std::int32_t requested,
                          std::int32_t row_limit, std::string_view operation_text, const Caller& caller) {
     const Operation operation{connection, caller};
-    const auto trace = [&](const auto& line) { qln_trace::Trace_Sql(connection.log, connection.debug, line); };
     const std::int32_t wanted = std::min(requested, row_limit);
     const nrcalendar::TTIME time = nrcalendar::Clock();
     FetchedRows result{.rows = empty_record(time)};
     std::int32_t count = 0;
     connection.position = D_FETCHSQLSTMT(0);
-    trace("FetchSqlStmt start");
+    trace_sql(connection, "FetchSqlStmt start");
 
     const bool is_ready = script && script->statement && script->is_executed;
     if (!is_ready) {
@@ -187,7 +196,7 @@ FetchedRows FetchSqlStmt(TDBCONNECTION& connection, std::unique_ptr<TSCRIPTSTMT>
     }
     trace_rows(connection, result.rows);
     const std::string_view end = is_ready && !script ? ", connection is broken" : "";
-    trace([&] { return "FetchSqlStmt end, fetched" + number::image(count) + " rows" + std::string(end); });
+    trace_sql(connection, [&] { return "FetchSqlStmt end, fetched" + number::image(count) + " rows" + std::string(end); });
     return result;
 }
 

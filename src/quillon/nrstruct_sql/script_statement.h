@@ -1,11 +1,14 @@
 // The SQL statements of scripts: prepared, bound to values and executed; script_fetch.h reads their rows.
 //
-// Failures are reported, and take back what the statement has changed, where the connection commits by itself.
+// Failures are reported, and take back what the statement has changed, where the connection commits by itself. Of a procedure
+// with several results the script gets the first one.
 #pragma once
 
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -27,15 +30,20 @@ struct TSCRIPTSTMT {
     SQLULEN rows_in_rowset = 0;
     SQLULEN next_row = 1;     // of the rowset, for the next fetch; behind the last when all are read
     bool is_executed = false; // there are rows to be fetched, or none of them are left
+    bool is_query = false;    // the driver knew its columns before the execution; asked only where `calls_block_connection`
+    bool has_result = false;  // of its last execution, with or without rows
+    // The values of a result that had to be read at once, row by row, as far as the script has not fetched them.
+    std::optional<std::deque<global::TUNIVALELEM>> taken;
 
     Statement statement; // the last member: it goes before the buffers
 };
 
 struct ScriptText {
-    std::string_view text; // raises an INVALID_UTFENCODING, before anything else is done, when it is no UTF-8
+    std::string_view text;                             // raises a failure as `SqlText` does, before anything else is done
     std::span<const global::TUNIVALKIND> columns = {}; // the kinds of the result's columns
     bool has_parameters = false;                       // "#PAR#" stands for values, and `BindSqlStmt` executes the statement
-    bool reading_only = false;                         // refuses, without executing it, a text that has no result
+    bool reading_only = false;   // refuses, without executing it, a text without a result or with two statements
+    bool caller_commits = false; // once it has the rows: with `commit_changes`, or else `undo_changes`
 };
 
 struct PreparedScript {

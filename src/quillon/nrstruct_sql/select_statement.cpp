@@ -49,13 +49,6 @@ ScrollOptions scroll_options(TDATABASEKIND kind, const CursorWish& wish, bool is
     return {static_cast<SQLUSMALLINT>(is_degraded ? SQL_CONCUR_READ_ONLY : SQL_CONCUR_LOCK), SQL_SCROLL_KEYSET_DRIVEN, 28};
 }
 
-// An SQL text in both its forms.
-struct SqlText {
-    explicit SqlText(std::string sql) : text(std::move(sql)), wide(text) {}
-    std::string text;
-    WideText wide;
-};
-
 // Executes the statements of a record, those that it has already as well as new ones, and binds its buffers.
 class Selection {
 public:
@@ -110,7 +103,7 @@ private:
         outcome = operation_.step(
             {.position = D_PREPARESELECTSTMT(43), .report = true}, statement,
             [&] { return Fetch_Integer(connection_, statement, rows); },
-            [&] { return "[PrepareSelectStmt]: SQLBindCol & SQLFetch: " + count_text_.text; });
+            [&] { return "[PrepareSelectStmt]: SQLBindCol & SQLFetch: " + count_text_.text(); });
         SQLFreeStmt(statement.handle(), SQL_CLOSE);
         made_.total_rows = row_count_of(rows);
         return outcome;
@@ -149,8 +142,8 @@ private:
 
     // A driver may refuse a cursor that locks. It shows that only when the statement is executed, so a SELECT that fails then
     // gets a second try with less; only what that says is reported.
-    Outcome execute(WithParameters& statement, SqlText& sql, bool is_count) {
-        qln_trace::Trace_Sql(connection_.log, connection_.debug, [&] {
+    Outcome execute(WithParameters& statement, const SqlText& sql, bool is_count) {
+        trace_sql(connection_, [&] {
             const auto flag = [](bool on) { return std::string(on ? "TRUE" : "FALSE"); };
             return "PrepareBindExecute: bStmtCount = " + flag(is_count) +
                    ", bFwdOnly = " + flag(!is_count && made_.cursor.forward_only) +
@@ -162,17 +155,17 @@ private:
         };
         Outcome outcome = make_ready(statement, sql, options(false));
         if (outcome != Outcome::done) return outcome;
-        outcome = execute_ready(statement.statement, sql.text, !is_count);
+        outcome = execute_ready(statement.statement, sql.text(), !is_count);
         if (outcome != Outcome::failed || is_count) return outcome;
 
         statement.statement.free();
         qln_trace::Warning(connection_.log, "[PrepareSelectStmt]: trying to degradate scroll lock ...");
         outcome = make_ready(statement, sql, options(true));
-        return outcome == Outcome::done ? execute_ready(statement.statement, sql.text, false) : outcome;
+        return outcome == Outcome::done ? execute_ready(statement.statement, sql.text(), false) : outcome;
     }
 
     // Prepares the statement, or closes the result of one that is prepared, and binds the values.
-    Outcome make_ready(WithParameters& statement, SqlText& sql, const std::optional<ScrollOptions>& options) {
+    Outcome make_ready(WithParameters& statement, const SqlText& sql, const std::optional<ScrollOptions>& options) {
         const Outcome outcome = statement.statement ? close(statement.statement) : prepare(statement, sql, options);
         if (outcome != Outcome::done || !binds_values_) return outcome;
 
@@ -182,7 +175,7 @@ private:
         const bool success = BindInParams(statement.parameters, input, operation_, statement.statement);
         connection_.position = D_PREPARESELECTSTMT(37);
         if (success) return Outcome::done;
-        connection_.last_error = "[PrepareSelectStmt] BindInParams: " + sql.text;
+        connection_.last_error = "[PrepareSelectStmt] BindInParams: " + sql.text();
         return Outcome::failed;
     }
 
@@ -194,7 +187,7 @@ private:
     }
 
     // A statement that has a handle afterwards is prepared.
-    Outcome prepare(WithParameters& made, SqlText& sql, const std::optional<ScrollOptions>& options) {
+    Outcome prepare(WithParameters& made, const SqlText& sql, const std::optional<ScrollOptions>& options) {
         Statement& statement = made.statement;
         made.parameters.clear();
         Outcome outcome = operation_.step(
@@ -203,8 +196,7 @@ private:
         if (outcome == Outcome::done && options) outcome = set_scroll_options(statement, *options);
         if (outcome == Outcome::done) {
             outcome = operation_.step(
-                {.position = D_PREPARESELECTSTMT(30), .repair = true}, statement,
-                [&] { return SQLPrepareW(statement.handle(), sql.wide.data(), SQL_NTS); },
+                {.position = D_PREPARESELECTSTMT(30), .repair = true}, statement, [&] { return statement.prepare(sql); },
                 [] { return std::string("[PrepareSelectStmt] SQLPrepare"); });
         }
         if (outcome != Outcome::done) statement.free();
@@ -223,6 +215,7 @@ private:
 
     Outcome execute_ready(const Statement& statement, const std::string& text, bool is_quiet) const {
         TWORKERCONTEXT* const context = operation_.caller.context;
+        begin_reading(connection_);
         const bool was_quiet = context && std::exchange(context->Quiet, is_quiet);
         const Outcome outcome = operation_.step(
             {.position = D_PREPARESELECTSTMT(40), .accept = Accept::with_info, .repair = true}, statement,
@@ -235,7 +228,7 @@ private:
     TSELECTSTMT& made_;
     const bool binds_values_;
     const global::TUNIVAL values_;
-    SqlText select_text_, count_text_;
+    const SqlText select_text_, count_text_;
     TDBCONNECTION& connection_;
     const Operation& operation_;
     Position stage_ = Position::D_NONE;
@@ -261,7 +254,6 @@ void give_back(WithParameters& from, WithParameters& to) {
 std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const SelectRequest& request, TDBCONNECTION& connection,
                                                const Caller& caller) {
     connection.position = D_PREPARESELECTSTMT(0);
-    const auto trace = [&](const auto& text) { qln_trace::Trace_Sql(connection.log, connection.debug, text); };
     auto made = std::make_unique<TSELECTSTMT>();
     made->cursor = request.cursor;
     if (connection.kind == TDATABASEKIND::MYSQL) made->cursor.forward_only = true;
@@ -287,8 +279,11 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
 
     const Operation operation{connection, caller};
     Selection selection(request, *made, markers > 0, Count_Text(request.table, condition), operation);
+    if (!operation.admits(made->text)) return nullptr;
     const bool is_recycled = previous && can_be_reused(*previous, *made, connection);
-    trace([&] { return (is_recycled ? "PrepareSelectStmt: (Recycled) " : "PrepareSelectStmt: (SqlPrepare) ") + made->text; });
+    trace_sql(connection, [&] {
+        return (is_recycled ? "PrepareSelectStmt: (Recycled) " : "PrepareSelectStmt: (SqlPrepare) ") + made->text;
+    });
     if (is_recycled) {
         made->select = std::move(previous->select);
         made->count = std::move(previous->count);
@@ -303,7 +298,7 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
         connection.position = selection.failed_stage() + 3;
         return nullptr;
     }
-    trace("PrepareSelectStmt end");
+    trace_sql(connection, "PrepareSelectStmt end");
     return made;
 }
 

@@ -23,7 +23,9 @@ std::string Select_Text(const TDBCONNECTION& connection, std::string_view table,
         if (!columns.empty()) columns += ",";
         columns += QuoteIdentifier(connection, structure[place].column_name);
     }
-    return "SELECT " + columns + " FROM " + std::string(table) + clause(" WHERE ", condition) + clause(" ORDER BY ", order);
+    // A comment at the end of the condition must not swallow the order.
+    const char* const order_by = condition.find("--") == std::string_view::npos ? " ORDER BY " : "\n ORDER BY ";
+    return "SELECT " + columns + " FROM " + std::string(table) + clause(" WHERE ", condition) + clause(order_by, order);
 }
 
 std::string Count_Text(std::string_view table, std::string_view condition) {

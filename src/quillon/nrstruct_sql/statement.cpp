@@ -3,12 +3,17 @@
 #include <algorithm>
 
 #include "foundation/checked.h"
+#include "foundation/text/auxutil.h"
 #include "quillon/nrstruct_sql/column_kinds.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/sql_3x.h"
 
 namespace nrstruct_sql {
+
+SqlText::SqlText(std::string_view text) : text_(text), wide_(text) {
+    if (text.find('\0') != std::string_view::npos) throw errors::RANGE_ERROR("an SQL text with the character U+0000");
+}
 
 // --- the owner of a handle
 
@@ -43,6 +48,29 @@ void Statement::free() {
     std::erase(std::exchange(connection_, nullptr)->statements, this);
 }
 
+SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const {
+    if (!handle_) return SQL_INVALID_HANDLE;
+    const DriverFacts& driver = connection_->driver;
+    if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
+    const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
+    if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
+    // Blanks make up for the room that the driver lacks then, and keep it from passing over the NUL.
+    return wide(handle_, WideText(sql.text_ + std::string(missing, ' ')).data(), SQL_NTS);
+}
+
+SQLRETURN Statement::list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const {
+    if (!handle_) return SQL_INVALID_HANDLE;
+    const auto call = [&](auto* function, const auto& data_of) {
+        const auto data = [&](const SqlText& name) { return name.text_.empty() ? nullptr : data_of(name); };
+        const auto length = [](const SqlText& name) { return name.text_.empty() ? SQLSMALLINT{0} : SQLSMALLINT{SQL_NTS}; };
+        return function(handle_, data(catalogue), length(catalogue), data(schema), length(schema), data_of(table), SQL_NTS,
+                        nullptr, 0);
+    };
+    if (connection_->driver.lacks_wide_calls)
+        return call(SQLColumns, [](const SqlText& name) { return narrow_text(name.text_); });
+    return call(SQLColumnsW, [](const SqlText& name) { return name.wide_.data(); });
+}
+
 SQLRETURN MyAllocStmt(TDBCONNECTION& connection, Statement& statement) {
     const SQLRETURN result = statement.allocate(connection);
     if (result != SQL_SUCCESS) {
@@ -70,6 +98,42 @@ Outcome Operation::allocate(Statement& statement, std::string_view name, Positio
         [&] { return "[" + std::string(name) + "] SqlAllocStmt"; });
 }
 
+bool Operation::execute_whole(const Statement& statement, const WholeExecution& execution) const {
+    SQLRETURN returned = SQL_ERROR;
+    Outcome outcome = step(
+        {.position = execution.position, .accept = Accept::no_data}, statement,
+        [&] { return returned = execution.text ? statement.execute(*execution.text) : SQLExecute(statement.handle()); },
+        [&] { return execution.error_text(""); });
+    if (outcome == Outcome::failed) return false;
+    std::int32_t number = 0;
+    do {
+        if (execution.look && !execution.look(++number, returned)) return false;
+        outcome = step(
+            {.accept = Accept::no_data}, statement, [&] { return returned = SQLMoreResults(statement.handle()); },
+            [&] { return execution.error_text(" (SQLMoreResults)"); });
+    } while (outcome == Outcome::done);
+    if (outcome == Outcome::failed) return false;
+    SQLFreeStmt(statement.handle(), SQL_CLOSE);
+    return true;
+}
+
+bool Operation::free_and_commit(Statement& statement, Position freeing, Position committing) const {
+    connection.position = freeing;
+    statement.free();
+    connection.position = freeing + 1;
+    if (!connection.auto_commit) return true;
+    connection.position = committing;
+    const bool is_committed = commit_changes(connection);
+    connection.position = committing + 1;
+    return is_committed;
+}
+
+bool Operation::admits(std::string_view text) const {
+    if (!connection.only_reads || !auxutil::May_Have_Second_Statement(text)) return true;
+    refuse(connection, "a second statement is not allowed where one may only read: " + std::string(text), caller);
+    return false;
+}
+
 void Operation::give_up(Statement& statement, Position first) const {
     Handle_Stmt_Error(connection, statement, caller);
     if (statement) {
@@ -93,7 +157,7 @@ SQLRETURN Fetch_Integer(const TDBCONNECTION& connection, const Statement& statem
     const auto bind = [&](const BufferForm& form, SQLPOINTER buffer) {
         return SQLBindCol(statement.handle(), 1, form.c_type, buffer, form.element_size, &indicator);
     };
-    bool is_wide = connection.kind != TDATABASEKIND::ORACLE;
+    bool is_wide = !connection.driver.lacks_wide_integers;
     SQLRETURN result = is_wide ? bind(Form_Of(global::TCOLUMNKIND::INT).buffer, &wide) : SQL_ERROR;
     if (result != SQL_SUCCESS) {
         is_wide = false;
@@ -113,7 +177,8 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
     const Operation operation{connection, caller};
     std::string text(preparation.text);
     if (!preparation.key_mode && preparation.values.kind() == global::TUNIVALKIND::REC) Replace_Par_Markers(text);
-    WideText wide_text(text);
+    const SqlText sql(text);
+    if (!operation.admits(text)) return false;
     const auto rowset_size = checked::to<SQLUSMALLINT>(std::max(preparation.rowset_size, 0));
 
     const Outcome outcome = repeat_after_repair([&] {
@@ -127,8 +192,7 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
         }
         if (step == Outcome::done) {
             step = operation.step(
-                {.position = preparation.position + 2, .repair = true}, statement,
-                [&] { return SQLPrepareW(statement.handle(), wide_text.data(), SQL_NTS); },
+                {.position = preparation.position + 2, .repair = true}, statement, [&] { return statement.prepare(sql); },
                 [&] { return "[" + std::string(preparation.operation) + "] Prepare: " + text; });
         }
         return step;

@@ -5,14 +5,15 @@
 //         Outcome step = operation.allocate(statement, "Example", D_EXECDIRECT(0));
 //         if (step == Outcome::done) {
 //             step = operation.step({.position = D_EXECDIRECT(6), .repair = true}, statement,
-//                                   [&] { return SQLPrepareW(statement.handle(), text.data(), SQL_NTS); },
-//                                   [&] { return "[Example] SQLPrepare: " + sql; });
+//                                   [&] { return statement.prepare(sql); },
+//                                   [&] { return "[Example] SQLPrepare: " + sql.text(); });
 //         }
 //         return step;
 //     });
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -21,6 +22,19 @@
 #include "values/global/value.h"
 
 namespace nrstruct_sql {
+
+// An SQL text that reaches every driver as it is. One that is no UTF-8 is an INVALID_UTFENCODING; one with U+0000, where
+// drivers would end it, a range error.
+class SqlText {
+public:
+    explicit SqlText(std::string_view text);
+    const std::string& text() const { return text_; }
+
+private:
+    friend class Statement;
+    std::string text_;
+    WideText wide_;
+};
 
 // The owner of a statement handle. It is empty until `MyAllocStmt` has given it one, and again once its connection is closed,
 // whoever closes it: drivers give the address of a freed handle to the next statement, so only the owner may use or free it.
@@ -43,7 +57,15 @@ public:
     SQLRETURN allocate(TDBCONNECTION& connection);
     void free(); // nothing for an empty one; its cursor goes with it
 
+    // The only ways by which an SQL text gets to a driver.
+    SQLRETURN prepare(const SqlText& sql) const { return send(sql, SQLPrepare, SQLPrepareW); }
+    SQLRETURN execute(const SqlText& sql) const { return send(sql, SQLExecDirect, SQLExecDirectW); }
+    // Asks the catalogue for the columns of a table. An empty catalogue or schema is none.
+    SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
+
 private:
+    SQLRETURN send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
+
     TDBCONNECTION* connection_ = nullptr; // set while there is a handle
     SQLHSTMT handle_ = nullptr;
     std::uint64_t opening_ = 0;
@@ -71,6 +93,17 @@ struct Step {
     bool report = false; // reports the diagnostics, unless the connection was repaired
 };
 
+// An execution that leaves no result behind.
+struct WholeExecution {
+    Position position;             // before it; the next one after it
+    const SqlText* text = nullptr; // null: the statement is prepared
+    // Makes the last error text; the remark is empty, or " (SQLMoreResults)" for a failure behind the first result.
+    std::function<std::string(const char* remark)> error_text;
+    // Sees each result, from number 1 on, and what the call that has brought it returned. False fails the execution; it has set
+    // the last error text then.
+    std::function<bool(std::int32_t number, SQLRETURN returned)> look = {};
+};
+
 // What the steps of one operation have in common.
 struct Operation {
     TDBCONNECTION& connection;
@@ -92,6 +125,18 @@ struct Operation {
 
     // The step that begins most operations: allocates, and asks for a repair. The error text is "[NAME] SqlAllocStmt".
     Outcome allocate(Statement& statement, std::string_view name, Position position) const;
+
+    // Executes, takes all results and closes the statement: the failure of a procedure or a trigger may stand behind the first
+    // result, outputs come behind the last one, and one that is left would stop the connection. A failure is not reported.
+    bool execute_whole(const Statement& statement, const WholeExecution& execution) const;
+
+    // The end of an operation that has succeeded so far: frees the statement, and commits as `auto_commit` says. The codes are
+    // the first of two each.
+    bool free_and_commit(Statement& statement, Position freeing, Position committing) const;
+
+    // Whether a text with words of the client may be prepared. With `only_reads`, one with a second statement is refused and
+    // reported.
+    bool admits(std::string_view text) const;
 
     // The end of an operation that has failed: reports, frees the statement, closes the connection without a commit when it
     // proves broken, and otherwise takes back what the operation has changed. `first` is the first of four codes: before and

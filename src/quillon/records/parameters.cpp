@@ -76,9 +76,9 @@ TDB_PARAMS Parse_Db_Params(std::string_view text) {
     TDB_PARAMS parameters;
     parameters.DEBUG = qln_trace::Sql_Connect_On();
     for_each_item(text, [&](const Item& item) {
-        const std::string key = upper_case(item.key.substr(0, longest));
+        const std::string key = upper_case(krvu::sfutf8::Cut_To_Length(item.key, longest));
         if (!item.value) return take_switch(key, parameters);
-        const std::string_view value = item.value->substr(0, longest);
+        const std::string value = krvu::sfutf8::Cut_To_Length(*item.value, longest);
         take_number(of_connections, key, value, parameters);
         take_number(of_databases, key, value, parameters);
     });

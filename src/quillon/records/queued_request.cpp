@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <optional>
 #include <utility>
 
 #include "console/cono.h"
@@ -16,6 +17,14 @@ const TREQUESTCLASS& class_of(const m::CMESSAGE& message) {
     const TREQUESTCLASS* const known = Find_Request(message);
     if (!known) throw errors::PROGRAM_ERROR(std::string(messages::External_Name(message)) + " is no request for a worker");
     return *known;
+}
+
+// The id of the handle that the request opens for its client to close.
+std::optional<std::int32_t> opened_id(const TMSGQUEUEEL& request) {
+    using enum TREQUESTKIND;
+    const TREQUESTKIND kind = request.known.kind;
+    if (kind != SQL_CONNECT && kind != DB_CONNECT && kind != PG_CONNECT && kind != DB_TRANS_OPEN) return std::nullopt;
+    return request.fields().TransactId;
 }
 
 void raise_peak(std::atomic<std::int32_t>& peak, std::int32_t length) {
@@ -40,23 +49,33 @@ TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
     : known(class_of(*request)), message(std::move(request)), kind(known.kind) {}
 
 bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request) {
+    const std::optional<std::int32_t> opening = opened_id(*request);
     {
-        // Since the connection was chosen for the request, it may have become free, or may be about to end.
+        // Since the connection was chosen for the request, it may be about to end.
         const synchro::Guard guard(worker.database->lock);
         if (!worker.MsgQueue.Put(request)) return false;
-        if (worker.state == TCONNECTSTATE::AVAIL) worker.state = TCONNECTSTATE::NORMAL;
+        if (opening) worker.openings.push_back(*opening);
+        Note_Queued(worker);
     }
     raise_peak(worker.queue_peak, std::max(worker.MsgQueue.Length(), 1)); // 0 when the worker was quick
     return true;
 }
 
-void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal, RefusedBy who) {
+void Request_Done(TCONDETAIL& worker, const TMSGQUEUEEL& request) {
+    const std::optional<std::int32_t> opening = opened_id(request);
+    if (!opening) return;
+    const synchro::Guard guard(worker.database->lock);
+    const auto found = std::ranges::find(worker.openings, *opening);
+    if (found != worker.openings.end()) worker.openings.erase(found);
+}
+
+void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal) {
     Refusal with_object = refusal;
     if (request.table && refusal.object_id == 0) {
         with_object.object_id = request.table->id;
         with_object.object_name = request.table->definition.get()->name();
     }
-    for (Answer& answer : request.known.refuse(*request.message, with_object, who)) Send(std::move(answer));
+    for (Answer& answer : request.known.refuse(*request.message, with_object)) Send(std::move(answer));
 }
 
 } // namespace utility

@@ -50,8 +50,11 @@ struct TMSGQUEUEEL {
 // Hands the request to the worker. False when that has ended: the request stays with the caller, who owes its sender an answer.
 [[nodiscard]] bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request);
 
+// The worker is done with the request: a handle that it was to open is there now, or never will be.
+void Request_Done(TCONDETAIL& worker, const TMSGQUEUEEL& request);
+
 // Sends the failure answer of a request that was queued, or was to be.
-void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal, RefusedBy who = RefusedBy::worker);
+void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal);
 
 // Fills the place of an executor that takes the message in its own class:
 //

@@ -76,15 +76,15 @@ Answers one(Answer answer) {
     return answers;
 }
 
-Answers none(const m::CMESSAGE&, const Refusal&, RefusedBy) { return {}; }
+Answers none(const m::CMESSAGE&, const Refusal&) { return {}; }
 
 // Whether a request with the id 0 gets an answer.
-enum class Id0 : std::uint8_t { answered, silent, silent_once_queued };
+enum class Id0 : std::uint8_t { answered, silent };
 
 template <class Request, class Status, Id0 id_0 = Id0::answered>
-Answers status(const m::CMESSAGE& request, const Refusal& refusal, RefusedBy who) {
+Answers status(const m::CMESSAGE& request, const Refusal& refusal) {
     const std::int32_t id = fields_of(as<Request>(request)).TransactId;
-    if (id == 0 && (id_0 == Id0::silent || (id_0 == Id0::silent_once_queued && who == RefusedBy::worker))) return {};
+    if (id == 0 && id_0 == Id0::silent) return {};
     auto answer = Status_Answer<Status>(id, refusal);
     if constexpr (std::same_as<Status, m::db::CDB_ANSREADMSG>) {
         answer->Rows = global::qln::CBLOB_DBVAL::Set_Value({});
@@ -93,12 +93,12 @@ Answers status(const m::CMESSAGE& request, const Refusal& refusal, RefusedBy who
     return one({std::move(answer), request.header.priority});
 }
 
-Answers browser_open(const m::CMESSAGE& request, const Refusal& refusal, RefusedBy) {
+Answers browser_open(const m::CMESSAGE& request, const Refusal& refusal) {
     return one(Error_Code_Answer(as<m::o::CGETDBP>(request).User, request.header, refusal));
 }
 
 // The browser gets a page without rows, too, so that it does not wait for one.
-Answers browser_control(const m::CMESSAGE& request, const Refusal& refusal, RefusedBy) {
+Answers browser_control(const m::CMESSAGE& request, const Refusal& refusal) {
     const auto& control = as<m::o::CDBPCTRL>(request);
     if (control.Control == mess32::TLISTCOMMAND::CLOSELST) return {};
     Answers answers = one(Error_Code_Answer(control.User, control.header, refusal));
@@ -109,7 +109,7 @@ Answers browser_control(const m::CMESSAGE& request, const Refusal& refusal, Refu
     return answers;
 }
 
-Answers browser_edit(const m::CMESSAGE& request, const Refusal& refusal, RefusedBy) {
+Answers browser_edit(const m::CMESSAGE& request, const Refusal& refusal) {
     const auto& edit = as<m::o::DBSNV>(request);
     if (edit.TransactId == 0) return {};
     auto answer = Status_Answer<m::CTRANSSTATUS>(edit.TransactId, refusal, TTRANSSTATUS::TR_IGNORED);
@@ -157,8 +157,7 @@ std::vector<TREQUESTCLASS> all_rows() {
         row<CSQL_PREPARE>(SQL_PREPARE, status<CSQL_PREPARE, CTRANSSTATUS>, traced),
         row<CSQL_BINDIN>(SQL_BINDIN, status<CSQL_BINDIN, CTRANSSTATUS>, traced),
         row<CSQL_FETCH>(SQL_FETCH, status<CSQL_FETCH, CDB_ANSREADMSG>, traced),
-        row<CSTARTDBTRANSACTION>(DB_TRANS_OPEN, status<CSTARTDBTRANSACTION, CSTARTDBTRANSACTIONANS, Id0::silent_once_queued>,
-                                 traced),
+        row<CSTARTDBTRANSACTION>(DB_TRANS_OPEN, status<CSTARTDBTRANSACTION, CSTARTDBTRANSACTIONANS>, traced),
         row<CDBTRANSACTIONCONTROL>(DB_TRANS_CONTROL, status<CDBTRANSACTIONCONTROL, CTRANSSTATUS>),
         row<CSQL_EXECDIRECT>(SQL_EXEC_DIRECT, status<CSQL_EXECDIRECT, CTRANSSTATUS>, traced),
         row<CSQL_EXECPROC>(SQL_EXEC_PROC, status<CSQL_EXECPROC, CTRANSSTATUS>, traced),
@@ -211,7 +210,7 @@ std::string End_Trace(const TREQUESTCLASS& known) {
 void Refuse(const m::CMESSAGE& request, const Refusal& refusal) {
     const TREQUESTCLASS* const known = Find_Request(request);
     if (!known) throw errors::PROGRAM_ERROR("nobody is answered for this class");
-    for (Answer& answer : known->refuse(request, refusal, RefusedBy::intake)) Send(std::move(answer));
+    for (Answer& answer : known->refuse(request, refusal)) Send(std::move(answer));
 }
 
 } // namespace utility

@@ -37,15 +37,12 @@ struct TREQUESTFIELDS {
     m::db::TOWNER idOwner = {};
 };
 
-// Who refuses: before the request was queued, or after that.
-enum class RefusedBy : bool { intake, worker };
-
 struct TREQUESTCLASS {
     const std::type_info& message_class;
     TREQUESTKIND kind;
     TREQUESTFIELDS (*fields)(const m::CMESSAGE& request);
     // The failure answer: none where the class or its id wants none, and two for the control of a browser.
-    std::vector<Answer> (*refuse)(const m::CMESSAGE& request, const Refusal& refusal, RefusedBy who);
+    std::vector<Answer> (*refuse)(const m::CMESSAGE& request, const Refusal& refusal);
     bool is_traced;  // before and after the executor; the others trace by themselves or not at all
     bool is_counted; // in the statistics
     Executor execute = nullptr;

@@ -64,6 +64,7 @@ bool insert(const std::shared_ptr<TTRANSDETAIL>& handle) {
         return true;
     }
     if (stored->Det->worker == handle->worker) {
+        if (stored->Det->kind == THANDLEKIND::TRANSACTION && handle->kind != THANDLEKIND::TRANSACTION) return false;
         keep_duties(*stored->Det, *handle);
     } else if (!has_ended(*stored->Det->worker)) {
         return false;

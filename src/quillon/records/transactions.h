@@ -74,7 +74,8 @@ std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id);
 
 // Registers a new handle, and opens it in its worker's own table; to be called on the worker's thread. A handle of the same id
 // on the same connection is taken over: the new one keeps what is still to be done for the old one. Null, and nothing has
-// changed, when the id belongs to another connection: the opening is refused with `OBJECT_ALLREADY_EXIST`.
+// changed, when the id belongs to another connection, or to a database transaction while the new handle is none: the
+// opening is refused with `OBJECT_ALLREADY_EXIST`.
 TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle);
 
 // The handle leaves the registry. Its worker closes it in its own table before or after that.

@@ -11,11 +11,12 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
-#include "foundation/enumeration.h"
 #include "foundation/text/sbutf8.h"
 #include "process/semqueue.h"
 #include "quillon/nrstruct_sql/connection.h"
+#include "quillon/records/connection_state.h"
 #include "quillon/records/databases.h"
 #include "quillon/records/open_handles.h"
 #include "quillon/records/parameters.h"
@@ -23,14 +24,6 @@
 namespace utility {
 
 struct TMSGQUEUEEL; // queued_request.h
-
-ENUMERATION(TCONNECTSTATE, std::uint8_t,
-            INIT,   // not opened yet, or closed while the process is not active
-            AVAIL,  // open and free
-            NORMAL, // open, with handles or just used
-            LIVE,   // handed to a request: it is not closed for idleness before that has been executed
-            DIE,    // ends after the current request
-            ZOMBIE) // has left its database's registry
 
 struct TNEWCONNECTION {
     std::shared_ptr<TDBDETAIL> database;
@@ -61,11 +54,12 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
 
     // --- changed under the database's lock
     std::atomic<std::int32_t> connect_id;
-    std::atomic<TCONNECTSTATE> state = TCONNECTSTATE::INIT;
+    std::atomic<TCONNECTSTATE> state = TCONNECTSTATE::INIT; // by the operations of connection_state.h alone
     // Works outside database transactions. The thread makes it the connection's `auto_commit` when it begins a request.
     std::atomic<bool> Task_NTC;
-    std::atomic<bool> IsBrowseConn; // and for browsers
-    std::string creation_text;      // read under the lock, too
+    std::atomic<bool> IsBrowseConn;     // and for browsers
+    std::string creation_text;          // read under the lock, too
+    std::vector<std::int32_t> openings; // the same: the ids of the handles that queued requests are going to open
 
     // --- the way to the thread: put requests in with `Queue_Request`
     semqueue::TSEMQUEUE<TMSGQUEUEEL> MsgQueue;

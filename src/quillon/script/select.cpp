@@ -11,22 +11,26 @@ using mess32::TRESULTCODE;
 
 namespace {
 
-// Some drivers report an error when the rows of a statement without any are read. It has been executed, so a requester who
-// believed that it had failed would do it twice.
-bool has_rows(const nrstruct_sql::Statement& statement) {
-    SQLSMALLINT columns = 0;
-    return !SQL_SUCCEEDED(SQLNumResultCols(statement.handle(), &columns)) || columns > 0;
+TSCRIPTROWS fetch_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TOPENHANDLE& handle) {
+    if (handle.script->has_result) return Fetch_Script(worker, handle, request.MaxRows, U_SQL_SELECT(17));
+    // Some drivers report an error when the rows of a statement without any are read.
+    return {.outcome = {.result = TRESULTCODE::OK}, .success = true, .rows = global::TUNIVAL(global::TUNIVALKIND::REC)};
 }
 
+// The statement may change data, too. A requester who is told of a failure will send it again, so the commit comes last.
 TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TOPENHANDLE& handle) {
     const TCONTEXTKIND kind = worker.con.is_independent() ? TCONTEXTKIND::SQL_SELECT_CS : TCONTEXTKIND::SQL_SELECT;
-    const nrstruct_sql::ScriptText script{.text = request.Statement, .columns = request.colKinds};
+    const nrstruct_sql::ScriptText script{.text = request.Statement, .columns = request.colKinds, .caller_commits = true};
     const Refusal prepared = Prepare_Script(worker, handle, script, kind, U_SQL_SELECT(13));
     if (prepared.result != TRESULTCODE::OK) return {.outcome = prepared};
-    if (!has_rows(handle.script->statement)) {
-        return {.outcome = prepared, .success = true, .rows = global::TUNIVAL(global::TUNIVALKIND::REC)};
+    TSCRIPTROWS selected = fetch_rows(worker, request, handle);
+    handle.script.reset();
+    if (!selected.success) {
+        undo_changes(worker.con);
+    } else if (!commit_changes(worker.con)) {
+        return {.outcome = worker.failure(AfterRepair::broken_connection)};
     }
-    return Fetch_Script(worker, handle, request.MaxRows, U_SQL_SELECT(17));
+    return selected;
 }
 
 void close(Worker& worker, const TTRANSDETAIL& handle) {

@@ -1,9 +1,9 @@
 #include <string>
 
-#include "console/qln_trace.h"
 #include "foundation/text/image.h"
 #include "quillon/core/refresh.h"
 #include "quillon/nrstruct_sql/connection.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/records/db_log.h"
 #include "quillon/script/executors.h"
 #include "quillon/script/steps.h"
@@ -16,8 +16,7 @@ using mess32::TRESULTCODE;
 namespace {
 
 void trace_result(const TCONDETAIL& con, const char* label, bool success, const TTRANSDETAIL& transaction) {
-    qln_trace::Trace_Sql(con.log, con.debug,
-                         [&] { return label + std::string(success ? "(TRUE):" : "(FALSE):") + transaction.comment; });
+    trace_sql(con, [&] { return label + std::string(success ? "(TRUE):" : "(FALSE):") + transaction.comment; });
 }
 
 // Whoever shows a table that the transaction has changed sees it now.

@@ -35,9 +35,8 @@ public:
 
     bool bind(Parameters& parameters) {
         if (bind_keys(parameters)) return true;
-        qln_trace::Trace_Sql(connection_.log, connection_.debug, [&] {
-            return std::string(binding_.operation_name) + " abort (error composing condition from key)";
-        });
+        trace_sql(connection_,
+                  [&] { return std::string(binding_.operation_name) + " abort (error composing condition from key)"; });
         return false;
     }
 

@@ -28,11 +28,6 @@ using global::TUNIVALELEM;
 
 constexpr std::int32_t block_size = TREADING::block_size;
 
-template <class Text>
-void trace(const TDBCONNECTION& connection, const Text& text) {
-    qln_trace::Trace_Sql(connection.log, connection.debug, text);
-}
-
 TUNIVAL empty_record(const utility::TTABLECOLUMNS& table, nrcalendar::TTIME time) {
     TUNIVAL record(global::TUNIVALKIND::REC);
     global::Rec_Reset(record, static_cast<std::int32_t>(table.structure->columns.size()));
@@ -59,7 +54,7 @@ public:
     // `reports_more`: says whether the limit has cut the result.
     TREADROWS read(bool reports_more) try {
         connection_.position = D_READRECORD(0);
-        trace(connection_, [&] { return "ReadRecord: " + text_; });
+        trace_sql(connection_, [&] { return "ReadRecord: " + text_; });
         if (!Bind_Where_Keys({"ReadRecord", table_, reading_.where, D_READRECORD(31)}, text_, rowset_size_, operation_,
                              statement_, parameters_))
             return {};
@@ -105,6 +100,7 @@ private:
     }
 
     Outcome execute() const {
+        begin_reading(connection_);
         return operation_.step(
             {.position = D_READRECORD(6), .accept = Accept::with_info}, statement_,
             [&]() -> SQLRETURN {
@@ -203,7 +199,7 @@ private:
         if (connection_.auto_commit) connection_.position = D_READRECORD(20);
         end_reading(connection_);
         if (connection_.auto_commit) connection_.position = D_READRECORD(21);
-        trace(connection_, "ReadRecord end");
+        trace_sql(connection_, "ReadRecord end");
     }
 
     // Takes nothing back: nothing was changed, and others may still read their results on the connection.
@@ -247,10 +243,11 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
     const std::string text = Count_Text(table.qualified_name, where.text);
     Parameters parameters;
     Statement statement; // goes before the values
-    trace(connection, [&] { return "ExecuteCommand: " + text; });
+    trace_sql(connection, [&] { return "ExecuteCommand: " + text; });
     if (!Bind_Where_Keys({"CountRecord", table, where, D_COUNTRECORD(1)}, text, 1, operation, statement, parameters))
         return std::nullopt;
     std::int64_t count = 0;
+    begin_reading(connection);
     const auto run = [&] {
         const SQLRETURN result = SQLExecute(statement.handle());
         return SQL_SUCCEEDED(result) ? Fetch_Integer(connection, statement, count) : result;
@@ -258,7 +255,7 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
     const Outcome outcome = operation.step({.report = true}, statement, run, [&] { return "[ExecuteCommand]: " + text; });
     statement.free();
     if (outcome != Outcome::done) return std::nullopt;
-    trace(connection, [&] { return "ExecuteCommand end, result" + number::image(count); });
+    trace_sql(connection, [&] { return "ExecuteCommand end, result" + number::image(count); });
     return count;
 }
 

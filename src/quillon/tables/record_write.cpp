@@ -1,6 +1,8 @@
 #include "quillon/tables/record_write.h"
 
 #include <algorithm>
+#include <functional>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -37,59 +39,30 @@ std::string quoted_name(const TTABLECOLUMNS& table, std::int32_t column, const T
     return QuoteIdentifier(connection, table.structure->columns[static_cast<std::size_t>(column - 1)].column_name);
 }
 
-template <class Text>
-void trace(const TDBCONNECTION& connection, const Text& text) {
-    qln_trace::Trace_Sql(connection.log, connection.debug, text);
-}
-
 // --- executing
 
-struct Executed {
-    Outcome outcome = Outcome::failed;
-    SQLLEN affected = -1; // rows; -1 when the driver does not know
-};
-
-// Executes the statement and runs through all its results: the failure of a trigger may stand behind the first one.
+// The rows that the statement has changed, -1 when the driver does not know; none after a failure.
 template <class ErrorText>
-Executed execute(const Operation& operation, const Statement& statement, Position position, const ErrorText& error_text) {
-    const SQLHSTMT handle = statement.handle();
-    Executed executed;
-    SQLRETURN result = SQL_ERROR;
-    executed.outcome = operation.step(
-        {.position = position, .accept = Accept::no_data}, statement, [&] { return result = SQLExecute(handle); },
-        [&] { return error_text(""); });
-    if (executed.outcome == Outcome::failed) return executed;
-    if (result == SQL_SUCCESS_WITH_INFO) {
-        operation.connection.last_error = error_text(" (Succ_With_Info)");
-        Handle_Stmt_Error(operation.connection, statement, operation.caller);
-    }
-    SQLRowCount(handle, &executed.affected);
-    const auto finish = [&]() -> SQLRETURN {
-        SQLRETURN next = SQL_SUCCESS;
-        while (SQL_SUCCEEDED(next)) {
-            next = SQLMoreResults(handle);
-            if (SQL_SUCCEEDED(next))
-                qln_trace::Trace_Data(operation.connection.log,
-                                      [&] { return "SQLMoreResults returned" + number::image(next); });
+std::optional<SQLLEN> execute(const Operation& operation, const Statement& statement, Position position,
+                              const ErrorText& error_text) {
+    SQLLEN affected = -1;
+    const auto look = [&](std::int32_t result, SQLRETURN returned) {
+        if (result > 1) {
+            qln_trace::Trace_Data(operation.connection.log,
+                                  [&] { return "SQLMoreResults returned" + number::image(returned); });
+            return true;
         }
-        return next;
+        if (returned == SQL_SUCCESS_WITH_INFO) {
+            operation.connection.last_error = error_text(" (Succ_With_Info)");
+            Handle_Stmt_Error(operation.connection, statement, operation.caller);
+        }
+        SQLRowCount(statement.handle(), &affected);
+        return true;
     };
-    executed.outcome =
-        operation.step({.accept = Accept::no_data}, statement, finish, [&] { return error_text(" (SQLMoreResults)"); });
-    if (executed.outcome != Outcome::failed) SQLFreeStmt(handle, SQL_CLOSE);
-    return executed;
-}
-
-// The end of an operation that has succeeded so far: frees the statement and commits. The codes are the first of two each.
-bool end_write(TDBCONNECTION& connection, Statement& statement, Position freeing, Position committing) {
-    connection.position = freeing;
-    statement.free();
-    connection.position = freeing + 1;
-    if (!connection.auto_commit) return true;
-    connection.position = committing;
-    const bool is_committed = commit_changes(connection);
-    connection.position = committing + 1;
-    return is_committed;
+    if (!operation.execute_whole(statement,
+                                 {.position = position, .error_text = std::cref(error_text), .look = std::cref(look)}))
+        return std::nullopt;
+    return affected;
 }
 
 // --- the values of rows
@@ -194,11 +167,11 @@ class Insertion {
 public:
     Insertion(const TWRITTENROWS& written, const Columns& columns, const Operation& operation, TROWERRORS* errors)
         : operation_(operation), connection_(operation.connection), rows_(global::Rec_Rows(written.rows)), errors_(errors),
-          text_(insert_text(written.table, columns, connection_)), wide_text_(text_),
+          text_(insert_text(written.table, columns, connection_)), sql_(text_),
           parameters_("InsertRecord", written, columns, operation) {}
 
     Inserted run() {
-        trace(connection_, [&] { return "InsertRecord: " + text_; });
+        trace_sql(connection_, [&] { return "InsertRecord: " + text_; });
         if (repeat_after_repair([&] { return prepare(); }) != Outcome::done) return give_up();
         for (std::int32_t row = 1; row <= rows_; ++row) {
             if (!parameters_.put(row, statement_, D_INSERTRECORD(8), [&] { return text_; })) {
@@ -209,7 +182,8 @@ public:
             if (!insert(row)) return give_up();
         }
         if (errors_ && !errors_->empty()) return Inserted::some;
-        return end_write(connection_, statement_, D_INSERTRECORD(24), D_INSERTRECORD(20)) ? Inserted::all : Inserted::failed;
+        return operation_.free_and_commit(statement_, D_INSERTRECORD(24), D_INSERTRECORD(20)) ? Inserted::all
+                                                                                              : Inserted::failed;
     }
 
 private:
@@ -217,8 +191,7 @@ private:
         const Outcome allocated = operation_.allocate(statement_, "InsertRecord", D_INSERTRECORD(0));
         if (allocated != Outcome::done) return allocated;
         return operation_.step(
-            {.position = D_INSERTRECORD(6), .repair = true}, statement_,
-            [&] { return SQLPrepareW(statement_.handle(), wide_text_.data(), SQL_NTS); },
+            {.position = D_INSERTRECORD(6), .repair = true}, statement_, [&] { return statement_.prepare(sql_); },
             [&] { return "[InsertRecord] SqlPrepare: " + text_; });
     }
 
@@ -227,16 +200,16 @@ private:
         const auto error_text = [&](const char* remark) {
             return "[InsertRecord] SqlExecute" + std::string(remark) + ", row #" + number::image(row) + ": " + text_;
         };
-        if (execute(operation_, statement_, D_INSERTRECORD(18), error_text).outcome != Outcome::failed) return true;
+        if (execute(operation_, statement_, D_INSERTRECORD(18), error_text)) return true;
         if (!errors_ || !Get_Diag_Text(connection_, statement_) || has_ended_transaction()) return false;
         errors_->emplace(row, TROWERROR{threadvalue::SQLERROR_ATTRIBUTE, threadvalue_errormsg::SQLERROR_ATTRIBUTE});
         return true;
     }
 
-    // A deadlock or a lost connection takes the rows before this one along.
-    static bool has_ended_transaction() {
+    // A deadlock, a lost connection or a trigger that rolls back takes the rows before this one along.
+    bool has_ended_transaction() const {
         const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with its state: "(40001)"
-        return error.starts_with("(40") || error.starts_with("(08");
+        return error.starts_with("(40") || error.starts_with("(08") || has_lost_transaction(connection_);
     }
 
     Inserted give_up() {
@@ -249,7 +222,7 @@ private:
     const std::int32_t rows_;
     TROWERRORS* const errors_;
     const std::string text_;
-    WideText wide_text_;
+    const SqlText sql_;
     RowParameters parameters_;
     Statement statement_; // behind the buffers, so that it goes first
 };
@@ -259,7 +232,7 @@ private:
 // An error that this program finds itself, by its number in the answer: -70003 for 3.
 void note_refusal(const TDBCONNECTION& connection, std::uint8_t code, const std::string& text) {
     threadvalue_errormsg::Set_SQL_Error(code, text);
-    trace(connection, text);
+    trace_sql(connection, text);
 }
 
 bool is_key(const TWHERE& where, std::int32_t column) {
@@ -288,7 +261,7 @@ public:
           parameters_("UpdateRecord", written, columns, operation) {}
 
     bool run() {
-        trace(connection_, [&] { return "UpdateRecord: " + text_; });
+        trace_sql(connection_, [&] { return "UpdateRecord: " + text_; });
         const Preparation preparation{.operation = "UpdateRecord",
                                       .text = text_,
                                       .key_mode = where_.keys.key_mode,
@@ -302,8 +275,8 @@ public:
             if (!update(row)) return false;
         }
         if (where_.keys.key_mode)
-            trace(connection_, [&] { return "UpdateRecord: affected" + number::image(affected_) + " rows"; });
-        return end_write(connection_, statement_, D_UPDATERECORD(1), D_UPDATERECORD(17));
+            trace_sql(connection_, [&] { return "UpdateRecord: affected" + number::image(affected_) + " rows"; });
+        return operation_.free_and_commit(statement_, D_UPDATERECORD(1), D_UPDATERECORD(17));
     }
 
 private:
@@ -321,24 +294,22 @@ private:
         const auto error_text = [&](const char* remark) {
             return "[UpdateRecord] SqlExecute" + std::string(remark) + ": " + text_;
         };
-        const Executed executed = execute(operation_, statement_, D_UPDATERECORD(13), error_text);
-        if (executed.outcome == Outcome::failed) {
+        const std::optional<SQLLEN> affected = execute(operation_, statement_, D_UPDATERECORD(13), error_text);
+        if (!affected) {
             operation_.give_up(statement_, D_UPDATERECORD(1));
             return false;
         }
         if (!has_keys) return true;
-        if (executed.affected <= 0 && !is_unchanged()) {
+        if (*affected <= 0 && !is_unchanged()) {
             report_missing_row(row);
             return take_back(connection_, statement_);
         }
-        affected_ += std::max<SQLLEN>(executed.affected, 0);
+        affected_ += std::max<SQLLEN>(*affected, 0);
         return true;
     }
 
-    // MySQL, and what descends from it under an unknown name, does not count a row that has the new values already.
     bool is_unchanged() const {
-        const bool may_be_there = connection_.kind == TDATABASEKIND::MYSQL || connection_.kind == TDATABASEKIND::UNKNOWN;
-        return may_be_there && Count_Rows(written_.table, where_, operation_).value_or(0) > 0;
+        return connection_.driver.counts_changed_rows_only && Count_Rows(written_.table, where_, operation_).value_or(0) > 0;
     }
 
     // The same keys as in the first row, with the values of this one.
@@ -390,7 +361,7 @@ Inserted InsertRecord(const TWRITTENROWS& written, TDBCONNECTION& connection, co
     }
     commit_pending_changes(connection);
     const Inserted result = Insertion(written, columns, {connection, caller}, errors).run();
-    trace(connection, "InsertRecord end");
+    trace_sql(connection, "InsertRecord end");
     return result;
 }
 
@@ -411,7 +382,7 @@ bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTIO
     }
     if (!errors) commit_pending_changes(connection);
     const bool is_updated = Update(written, columns, where, {connection, caller}, errors).run();
-    trace(connection, "UpdateRecord end");
+    trace_sql(connection, "UpdateRecord end");
     return is_updated;
 }
 
@@ -422,19 +393,19 @@ bool DeleteRecord(const TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION
     Parameters parameters;
     Statement statement; // goes before the values
     connection.position = D_DELETERECORD(0);
-    trace(connection, [&] { return "DeleteRecord: " + text; });
+    trace_sql(connection, [&] { return "DeleteRecord: " + text; });
     commit_pending_changes(connection);
 
     if (!Bind_Where_Keys({"DeleteRecord", table, where, D_DELETERECORD(31)}, text, 1, operation, statement, parameters))
         return take_back(connection, statement);
     const auto error_text = [&](const char* remark) { return "[DeleteRecord] SqlExecute" + std::string(remark) + ": " + text; };
     bool is_deleted = false;
-    if (execute(operation, statement, D_DELETERECORD(8), error_text).outcome == Outcome::failed) {
+    if (!execute(operation, statement, D_DELETERECORD(8), error_text)) {
         operation.give_up(statement, D_DELETERECORD(2));
     } else {
-        is_deleted = end_write(connection, statement, D_DELETERECORD(12), D_DELETERECORD(10));
+        is_deleted = operation.free_and_commit(statement, D_DELETERECORD(12), D_DELETERECORD(10));
     }
-    trace(connection, "DeleteRecord end");
+    trace_sql(connection, "DeleteRecord end");
     return is_deleted;
 }
 

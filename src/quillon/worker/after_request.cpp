@@ -14,7 +14,7 @@ std::string image(bool value) { return value ? "TRUE" : "FALSE"; }
 } // namespace
 
 bool WorkerConnection::keeps_result() const {
-    if (con.cursor_commit_behavior == SQL_CB_PRESERVE) return false;
+    if (!ending_closes_cursors(con)) return false;
     bool has_one = false;
     con.handles.iterate([&](const TOPENHANDLE& handle) {
         has_one = has_one || (handle.script && handle.script->is_executed) || (handle.browser && handle.browser->select);
@@ -39,7 +39,7 @@ void WorkerConnection::reset_auto_commit() {
 // Databases begin a transaction with every statement, also with one that only reads. Left open on an idle connection, it would
 // hold its locks for hours.
 void WorkerConnection::end_idle_transaction() {
-    if (con.auto_commit && !Is_Not_Open(con) && !keeps_result()) Commit(con);
+    if (con.auto_commit && !Is_Not_Open(con) && !con.is_unusable && !keeps_result()) Commit(con);
 }
 
 // The first worker that had to repair its connection makes the others look at theirs.
@@ -49,22 +49,9 @@ void WorkerConnection::spread_reconnect() {
     seen_generation_ = generation;
 }
 
-// `after_live` follows the state of a connection that was handed to a request.
-void WorkerConnection::become_available(std::string_view label, TCONNECTSTATE after_live) {
+void WorkerConnection::trace_availability(std::string_view label) {
+    if (con.handles.count() != 0) return;
     const bool is_usable = !Is_Not_Open(con);
-    const bool is_free = con.handles.count() == 0;
-    {
-        const synchro::Guard guard(con.database->lock);
-        if (con.state == TCONNECTSTATE::DIE) return;
-        if (con.state == TCONNECTSTATE::LIVE) {
-            con.state = after_live;
-        } else {
-            // What still waits is meant for the connection as it is, so nobody may take it for something else.
-            const bool is_available = is_usable && is_free && con.MsgQueue.Length() == 0;
-            con.state = is_available ? TCONNECTSTATE::AVAIL : TCONNECTSTATE::NORMAL;
-        }
-    }
-    if (!is_free) return;
     if (is_usable) con.last_error.clear();
     Db_Trace(con, std::string(label) + (is_usable ? " I am available" : " I am available (but broken)"));
 }
@@ -72,7 +59,7 @@ void WorkerConnection::become_available(std::string_view label, TCONNECTSTATE af
 void WorkerConnection::After_Request() {
     reset_auto_commit();
     end_idle_transaction(); // may be the first to notice that the connection is broken
-    if (con.reopened) {
+    if (con.reopened && !con.is_unusable) {
         spread_reconnect();
     } else if ((con.broken || Is_Not_Open(con)) && con.opening != 0 && is_broken()) {
         Log_Request_Error(con, "[A] disconnected, trying to repare ..");
@@ -81,7 +68,8 @@ void WorkerConnection::After_Request() {
     }
     con.reopened = false;
     con.broken = false;
-    become_available("[A]", TCONNECTSTATE::NORMAL);
+    Note_Served(con);
+    trace_availability("[A]");
 }
 
 } // namespace utility

@@ -3,9 +3,9 @@
 #include <memory>
 #include <string>
 
-#include "console/qln_trace.h"
 #include "foundation/text/image.h"
 #include "quillon/core/refresh.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/select_statement.h"
 #include "quillon/records/db_log.h"
 #include "quillon/records/process_state.h"
@@ -77,7 +77,7 @@ private:
 
     void end_transaction() const {
         roll_back();
-        qln_trace::Trace_Sql(con_.log, con_.debug, "Trans Close, auto rollback:" + handle_->comment);
+        trace_sql(con_, "Trans Close, auto rollback:" + handle_->comment);
         for (const auto& member : Trans_Doom(handle_->id)) {
             if (member == handle_) continue;
             end_handle(*member);

@@ -28,6 +28,7 @@ void WorkerConnection::begin_request(const TREQUESTFIELDS& fields) {
     sends_debug_ = fields.bSendDebug;
     requester_ = fields.TransactId;
     handle_id_ = fields.Handle;
+    con.only_reads = false;
     Retry = true;
     Reopened = false;
 }
@@ -39,6 +40,11 @@ void WorkerConnection::trace(std::string_view text) const {
 
 void WorkerConnection::set_context(TCONTEXTKIND kind, std::int32_t handle_id, const m::db::TOWNER& owner) {
     context_.Set_Db_Context(con, handle_id, kind, owner);
+}
+
+void WorkerConnection::set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle) {
+    con.only_reads = !handle.may_write && handle.kind != THANDLEKIND::TRANSACTION;
+    set_context(kind, handle.id, handle.owner);
 }
 
 // --- opening
@@ -97,6 +103,7 @@ void WorkerConnection::refuse_off(const TMSGQUEUEEL& request) {
     const TOPENHANDLE* const handle = con.handles.find(request.fields().Handle);
     if (handle && handle->Det->Doomed) Close_Transaction(*this, handle->Det->id, true);
     Refuse(request, {.result = mess32::TRESULTCODE::QLN_OFF});
+    Request_Done(con, request);
 }
 
 void WorkerConnection::EmptyOperation() {

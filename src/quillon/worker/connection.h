@@ -62,7 +62,8 @@ public:
 
     // The session works for this client from now on. Before the first statement of every request; the id is for traces.
     void set_context(TCONTEXTKIND kind, std::int32_t handle_id, const m::db::TOWNER& owner);
-    void set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle) { set_context(kind, handle.id, handle.owner); }
+    // With its handle, the SQL layer also learns whether the rest of the request may only read.
+    void set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle);
 
     // For the operations of the SQL layer, which repair a broken connection through it, once in a request. The connection of a
     // database transaction is not repaired.
@@ -130,7 +131,7 @@ private:
     bool keeps_result() const; // that a commit would close, and that somebody may still read
     void end_idle_transaction();
     void spread_reconnect();
-    void become_available(std::string_view label, TCONNECTSTATE after_live);
+    void trace_availability(std::string_view label);
 
     SessionContext context_;
     bool sends_debug_ = false;

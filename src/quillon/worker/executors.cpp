@@ -3,10 +3,10 @@
 #include <memory>
 #include <string>
 
-#include "console/qln_trace.h"
 #include "messages/m-db/answers.h"
 #include "messages/m-o/browser.h"
 #include "messages/m/roots.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/worker/close.h"
 #include "quillon/worker/worker.h"
 
@@ -43,9 +43,8 @@ void open_transaction(Worker& worker, const m::db::CSTARTDBTRANSACTION& request,
     worker.at(U_TRANS_OPEN(4));
     if (!transaction) return worker.refuse({.result = TRESULTCODE::OBJECT_ALLREADY_EXIST});
     worker.set_context(TCONTEXTKIND::DB_TRANS_OPEN, *transaction->Det);
-    qln_trace::Trace_Sql(worker.con.log, worker.con.debug, "Trans Open:" + request.Comment);
+    trace_sql(worker.con, "Trans Open:" + request.Comment);
 
-    if (request.TransactId == 0) return worker.needs_no_answer();
     const Refusal success{.result = TRESULTCODE::OK};
     auto answer = Status_Answer<m::db::CSTARTDBTRANSACTIONANS>(request.TransactId, success, TTRANSSTATUS::TR_SUCCESS);
     answer->TransactId = request.TransactId;

@@ -106,7 +106,9 @@ void WorkerConnection::Recheck_Connection(bool is_idle) {
     if (repair_repeatedly("[B]", false)) {
         con.reopened = false; // the others know already
         con.broken = false;
-        if (is_idle) become_available("[B]", TCONNECTSTATE::LIVE);
+        if (!is_idle) return;
+        Note_Repaired(con);
+        trace_availability("[B]");
     } else {
         CloseDatabase(con, true);
     }

@@ -29,7 +29,7 @@ public:
         if (con_.debug) Log_Request_Error(con_, "beginning");
         const std::string text = "<Preinit" + number::image(con_.number) + ">";
         if (first_connect == FirstConnect::by_first_request || worker_.Connect_With_Retries(Attempts::several, text)) {
-            if (first_connect == FirstConnect::at_once) set_available();
+            if (first_connect == FirstConnect::at_once) Note_Opened_Ahead(con_);
             while (serve()) {
             }
         } else {
@@ -48,6 +48,7 @@ private:
         if (!request) return stays_idle();
         if (worker_.is_off()) {
             worker_.refuse_off(*request);
+            Note_Served(con_);
             return true;
         }
         worker_.execute(*request);
@@ -80,25 +81,7 @@ private:
             Rollback(con_);
             worker_.set_context(TCONTEXTKIND::ROLLBACK, con_.connect_id, {});
         }
-        const synchro::Guard guard(con_.database->lock);
-        if (con_.MsgQueue.Length() > 0) return true;
-        if (con_.state == TCONNECTSTATE::LIVE || con_.state == TCONNECTSTATE::INIT) { // its request is still on the way
-            if (is_due) con_.state = TCONNECTSTATE::NORMAL;
-        } else if (is_due) {
-            Connect_Ending(con_);
-            return false;
-        } else if (con_.connect_id >= 0) {
-            Change_Connect_Id(con_, Unique_Pool_Key(*con_.database, con_.number));
-            con_.state = TCONNECTSTATE::AVAIL;
-            Db_Trace(con_,
-                     "Thread no." + number::image(con_.number) + ", reinserted as" + number::image(con_.connect_id.load()));
-        }
-        return true;
-    }
-
-    void set_available() {
-        const synchro::Guard guard(con_.database->lock);
-        if (con_.state == TCONNECTSTATE::INIT && con_.MsgQueue.Length() == 0) con_.state = TCONNECTSTATE::AVAIL;
+        return Note_Unused(con_, is_due);
     }
 
     void end() {

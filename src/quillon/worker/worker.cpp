@@ -99,6 +99,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
     at(first_position(request.kind));
 
     run_executor();
+    Request_Done(con, request);
 
     log_long_request(con, *request.message, start);
     if (request.known.is_counted) Log_Query_Duration(con, request, info, start);

@@ -41,7 +41,7 @@ public:
     TOPENHANDLE* handle() const;
 
     // Opens a handle on the connection, whose id is the handle's `dbTransId` (0 for an independent one). Null when the handle's
-    // id belongs to another connection: `OBJECT_ALLREADY_EXIST`.
+    // id belongs to another connection or to a database transaction: `OBJECT_ALLREADY_EXIST`.
     TOPENHANDLE* open_handle(const THANDLEFACTS& facts);
 
     void at(std::uint8_t position) const { con.utility_position = position; }

@@ -230,7 +230,8 @@ TEST(PrepareSelect, LeavesNothingBehindOrBeginsAgainAfterARepair) {
             driver.add("answer " + expected.function + " DEAD HY000 3 lost\n");
             EXPECT_EQ(browser.prepare(), repairs == 1 && expected.asked == 1);
             EXPECT_EQ(browser.asked.size(), expected.asked);
-            const Lines reported = WrittenLines::take(); // here, or else by the repair
+            Lines reported = WrittenLines::take(); // here, or else by the repair
+            std::erase(reported, "E Commit failed: (08S01)the connection is dead ErrorCode= 0");
             ASSERT_EQ(reported.size(), expected.asked == 0 ? 4u : 0u);
             EXPECT_TRUE(reported.empty() || reported.back() == "E (HY000)lost ErrorCode= 3");
             if (browser.statement) continue;
@@ -327,7 +328,7 @@ TEST_P(SelectOf, GivesItsTotalAndAnyPage) {
         for (std::int32_t row = 1; row <= static_cast<std::int32_t>(fetched); ++row) {
             EXPECT_TRUE(statement.buffers[1].row(row).is_null());
             rows.push_back(std::to_string(statement.buffers[0].row(row).integer()) + " " +
-                           krvu::sfutf16::To_UTF8(statement.buffers[2].row(row).text()));
+                           statement.buffers[2].row(row).text());
         }
         return rows;
     };

@@ -58,7 +58,7 @@ TEST(Buffers, RefuseWhatTheyCannotHoldAndStayAsTheyWere) {
     put(texts, valid(TUNIVALKIND::TXT, "abc")); // the database says whether that is too long
     EXPECT_THROW(put(texts, valid(TUNIVALKIND::TXT, "abcd")), errors::LENGTH_ERROR);
     EXPECT_THROW(put(texts, valid(TUNIVALKIND::TXT, "\xFF")), errors::Failure);
-    EXPECT_EQ(texts.row(1).text(), u"abc");
+    EXPECT_EQ(texts.row(1).text(), "abc");
     put(texts, TUNIVAL(TUNIVALKIND::NAN_));
     EXPECT_TRUE(texts.row(1).is_null());
     EXPECT_THROW(integers.row(2), errors::RANGE_ERROR);

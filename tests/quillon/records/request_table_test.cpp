@@ -42,9 +42,9 @@ std::string shown(const Answer& answer) {
     return text;
 }
 
-Texts refused(const m::CMESSAGE& request, const Refusal& refusal, RefusedBy who = RefusedBy::intake) {
+Texts refused(const m::CMESSAGE& request, const Refusal& refusal) {
     Texts texts;
-    for (const Answer& answer : Find_Request(request)->refuse(request, refusal, who)) texts.push_back(shown(answer));
+    for (const Answer& answer : Find_Request(request)->refuse(request, refusal)) texts.push_back(shown(answer));
     return texts;
 }
 
@@ -99,7 +99,6 @@ TEST_F(RequestTable, RefusesEachClassInItsOwnWay) {
     expect<m::CCHANGERDSTATUS>(OK, nothing, nothing);
     expect<CREFRESHTAB>(OK, nothing, nothing);
 
-    EXPECT_EQ(refused(made<CSTARTDBTRANSACTION>(0), {}, RefusedBy::worker), nothing);
     EXPECT_EQ(Find_Request(typeid(CDB_DBG_STR)), nullptr);
 }
 
@@ -117,7 +116,7 @@ TEST_F(RequestTable, RefusesBrowsersByTheirObjects) {
 
     auto edit = made<m::o::DBSNV>();
     edit.header.transNr = 31;
-    EXPECT_EQ(Find_Request(edit)->refuse(edit, {}, RefusedBy::intake)[0].message->header, edit.header);
+    EXPECT_EQ(Find_Request(edit)->refuse(edit, {})[0].message->header, edit.header);
 }
 
 TEST_F(RequestTable, GivesTheThreadsSqlErrorAndAnEmptyBlock) {
@@ -128,7 +127,7 @@ TEST_F(RequestTable, GivesTheThreadsSqlErrorAndAnEmptyBlock) {
     threadvalue::SQLERROR_ATTRIBUTE = 0;
 
     const auto fetch = made<CSQL_FETCH>();
-    const auto answers = Find_Request(fetch)->refuse(fetch, {}, RefusedBy::intake);
+    const auto answers = Find_Request(fetch)->refuse(fetch, {});
     const auto& rows = dynamic_cast<const CDB_ANSREADMSG&>(*answers[0].message);
     EXPECT_EQ(rows.counter, 2147483647);
     EXPECT_EQ(rows.Rows, global::qln::CBLOB_DBVAL::Set_Value({}));

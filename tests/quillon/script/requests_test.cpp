@@ -202,6 +202,7 @@ TEST_F(Scripts, TellOthersWhatTheirTransactionsHaveChanged) {
     EXPECT_EQ(browsing.con.MsgQueue.Length(), 1);
     EXPECT_EQ(browsing.con.MsgQueue.Get(0)->fields().Comment, "Triggered by commit of Batch");
     Lines written = log.lines();
+    EXPECT_EQ(std::erase(written, "con 1:Commit failed: (40001)serialization ErrorCode= 0"), 1u);
     for (std::string& line : written) line.erase(0, std::string_view("Db PLANT con 1:DB_TRANS_").size());
     EXPECT_EQ(written, (Lines{"COMMIT BEG", "COMMIT END", "ROLLBACK BEG", "ROLLBACK END", "COMMIT BEG",
                               "COMMIT refreshed 1 table(s) with 1 refresh(s)", "COMMIT END"}));

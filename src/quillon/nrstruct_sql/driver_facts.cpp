@@ -1,0 +1,38 @@
+#include "quillon/nrstruct_sql/driver_facts.h"
+
+#include <string_view>
+
+namespace nrstruct_sql {
+
+DriverFacts facts_of(const DriverDescription& driver) {
+    using enum TDATABASEKIND;
+    const auto is = [&](std::string_view name) { return driver.file_name.find(name) != std::string::npos; };
+    const bool sqlite = is("sqlite3odbc"), postgresql = is("psqlodbc"), mariadb = is("maodbc");
+    // MariaDB's driver calls its server by either name.
+    const bool like_mysql = mariadb || driver.kind == MYSQL;
+    return {
+        .lacks_wide_calls = sqlite || is("psqlodbca"),
+        .miscounts_wide_texts = mariadb,
+        .wants_utf8_values = (mariadb && driver.collation.starts_with("utf8")) || is("psqlodbca"),
+        .cuts_texts_at_nul = sqlite || postgresql,
+
+        .lacks_wide_integers = driver.kind == ORACLE,
+        .wraps_unsigned = like_mysql,
+        .has_loose_types = sqlite,
+        .spells_reals_long = postgresql,
+        .guesses_at_outputs = postgresql,
+        .misplaces_outputs = mariadb,
+
+        .fetches_by_odbc_2 = driver.kind == ORACLE,
+        .schema_is_catalogue = !driver.has_schemas && driver.has_catalogues,
+        .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may descend from MySQL
+        .calls_block_connection = like_mysql,
+
+        .commit_notices_loss = like_mysql,
+        .rollback_closes_cursors = !driver.rollback_keeps_cursors,
+        .deadlock_ends_transaction = like_mysql || driver.kind == MSSQL,
+        .ends_transactions_unasked = sqlite,
+    };
+}
+
+} // namespace nrstruct_sql

@@ -1,0 +1,56 @@
+// What is special about the driver of a connection. It is found once, when the connection is opened; the operations ask for a
+// fact by its name, and never which driver it is. docs/architecture.md tells what happens without each of them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "foundation/enumeration.h"
+
+namespace nrstruct_sql {
+
+// Decides the dialect of the SQL that is written here, and the cursors that are asked for.
+ENUMERATION(TDATABASEKIND, std::uint8_t, UNKNOWN, SYBASE, MSACCESS, ORACLE, MSSQL, FIREBIRD, FIREBIRDGM, PARADOX, MYSQL,
+            DB_PGSQL, INFORMIX)
+
+struct DriverFacts {
+    // --- texts
+    bool lacks_wide_calls = false;     // SQL and names go through the 8-bit calls, as UTF-8
+    bool miscounts_wide_texts = false; // takes a unit whose low byte is D8 to DB for the first of two
+    bool wants_utf8_values = false;    // parameters and columns are bound as SQL_C_CHAR
+    bool cuts_texts_at_nul = false;    // a value with U+0000 is refused
+
+    // --- other values
+    bool lacks_wide_integers = false;
+    bool wraps_unsigned = false;     // gives a large BIGINT UNSIGNED as a negative number
+    bool has_loose_types = false;    // a column holds anything, whatever its type
+    bool spells_reals_long = false;  // sends 20.7 as 20.699999999999999, which no decimal column equals
+    bool guesses_at_outputs = false; // converts an output of another type into any value
+    bool misplaces_outputs = false;  // so they are read from the result in which the server sends them
+
+    // --- statements and results
+    bool fetches_by_odbc_2 = false;
+    bool schema_is_catalogue = false;      // has no schemas: what stands before a table's name is a catalogue
+    bool counts_changed_rows_only = false; // an UPDATE does not count a row that has the new values already
+    bool calls_block_connection = false;   // nothing else works until all results of a procedure are taken
+
+    // --- transactions
+    bool commit_notices_loss = false; // and the question whether the connection is dead would go to the server
+    bool rollback_closes_cursors = false;
+    bool deadlock_ends_transaction = false;
+    bool ends_transactions_unasked = false; // after a failed statement, and the driver does not notice
+};
+
+// What a driver says about itself and its database.
+struct DriverDescription {
+    TDATABASEKIND kind = TDATABASEKIND::UNKNOWN;
+    std::string file_name;
+    std::string collation;
+    bool has_schemas = true;
+    bool has_catalogues = false;
+    bool rollback_keeps_cursors = true;
+};
+
+DriverFacts facts_of(const DriverDescription& driver);
+
+} // namespace nrstruct_sql

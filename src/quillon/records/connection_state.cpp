@@ -1,0 +1,66 @@
+#include "quillon/records/connection_state.h"
+
+#include "foundation/text/image.h"
+#include "quillon/records/db_log.h"
+#include "quillon/records/worker_record.h"
+
+namespace utility {
+
+using enum TCONNECTSTATE;
+
+namespace {
+
+bool is_ending(const TCONDETAIL& worker) { return worker.state == DIE || worker.state == ZOMBIE; }
+
+// What still waits is meant for the connection as it is, so nobody may take it for something else.
+TCONNECTSTATE state_at_rest(TCONDETAIL& worker) {
+    return !Is_Not_Open(worker) && worker.handles.count() == 0 && worker.MsgQueue.Length() == 0 ? AVAIL : NORMAL;
+}
+
+} // namespace
+
+void Hand_Out(TCONDETAIL& worker) {
+    const synchro::Guard guard(worker.database->lock);
+    if (worker.state == AVAIL || worker.state == NORMAL) worker.state = LIVE;
+}
+
+void Note_Queued(TCONDETAIL& worker) {
+    const synchro::Guard guard(worker.database->lock);
+    if (worker.state == AVAIL) worker.state = NORMAL;
+}
+
+void Note_Opened_Ahead(TCONDETAIL& worker) {
+    const synchro::Guard guard(worker.database->lock);
+    if (worker.state == INIT && worker.MsgQueue.Length() == 0) worker.state = AVAIL;
+}
+
+// A connection of a pool may have been handed to a further request meanwhile, and is chosen in either state. An independent one
+// is handed out, and used again, only when it is available.
+void Note_Served(TCONDETAIL& worker) {
+    const synchro::Guard guard(worker.database->lock);
+    if (!is_ending(worker)) worker.state = worker.state == LIVE && !worker.is_independent() ? NORMAL : state_at_rest(worker);
+}
+
+void Note_Repaired(TCONDETAIL& worker) {
+    const synchro::Guard guard(worker.database->lock);
+    if (!is_ending(worker) && worker.state != LIVE) worker.state = state_at_rest(worker);
+}
+
+bool Note_Unused(TCONDETAIL& worker, bool is_time_over) {
+    const synchro::Guard guard(worker.database->lock);
+    if (worker.MsgQueue.Length() > 0) return true;
+    if (worker.state == LIVE || worker.state == INIT) { // its request is still on the way
+        if (is_time_over) worker.state = NORMAL;
+    } else if (is_time_over) {
+        Connect_Ending(worker);
+        return false;
+    } else if (worker.connect_id >= 0 && !is_ending(worker)) {
+        Change_Connect_Id(worker, Unique_Pool_Key(*worker.database, worker.number));
+        worker.state = AVAIL;
+        Db_Trace(worker,
+                 "Thread no." + number::image(worker.number) + ", reinserted as" + number::image(worker.connect_id.load()));
+    }
+    return true;
+}
+
+} // namespace utility
