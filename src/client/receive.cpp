@@ -11,24 +11,32 @@
 #include "client/message_queue.h"
 #include "client/message_trace.h"
 #include "client/redundancy.h"
+#include "client/redundancy/broadcast.h"
 #include "client/send.h"
 #include "foundation/text/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m/connection.h"
 #include "messages/m/control.h"
 #include "process/arguments.h"
+#include "process/os_services.h"
+#include "process/prockind.h"
 #include "values/cono_lines.h"
 
 namespace client {
 
 namespace {
 
-// Takes what is for the connection itself. Only the kernel may say such things: `packed` comes from another process. False when
-// the message is to be queued.
+// Each rolls back all transactions, and may send the process away from its kernel.
+bool changes_role(const m::CMESSAGE& message) {
+    return dynamic_cast<const m::CCHANGERDSTATUS*>(&message) || dynamic_cast<const m::CCLIENTMODE*>(&message);
+}
+
+// Takes what is for the connection itself. Only the kernel may say such things, or change the process's role: `packed` comes
+// from another process. False when the message is to be queued.
 bool serve_connection(const m::CMESSAGE& message, bool packed) {
     const auto* const answer = dynamic_cast<const m::CANSCONNECT*>(&message);
     const auto* const sign_of_life = dynamic_cast<const m::WD*>(&message);
-    if (!answer && !sign_of_life) return false;
+    if (!answer && !sign_of_life && !(packed && changes_role(message))) return false;
     if (packed) {
         cono::Put_Line(std::string(messages::External_Name(message)) +
                            " from another process ignored. UserId =" + number::image(message.header.clientId),
@@ -66,6 +74,16 @@ void Broadcast_Receive(const m::bcast::CBCMESSAGE& message) {
     } else {
         Put_Message(messages::copy(message), queueprio_mpsc::highest_level);
     }
+}
+
+void Answer_BC_Info_Request(const m::bcast::CBCREQINFO& request) {
+    m::bcast::CBCINFO answer;
+    answer.Name = krvu::sbutf8::BOUNDED_80(prockind::Own_Kind_Name());
+    answer.HostName = krvu::sbutf8::BOUNDED_80(os_services::Get_Local_Host_Name(true));
+    answer.SockAddr = request.SockAddr;
+    answer.AddrText = request.AddrText;
+    answer.Port = request.Port;
+    broadcast::SendAnswer(answer);
 }
 
 } // namespace client

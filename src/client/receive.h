@@ -21,4 +21,7 @@ void Receive_Server_Message(unicom::Channel_Message& element);
 // From the listeners of the redundancy group, who keep the message. A request is answered at once.
 void Broadcast_Receive(const m::bcast::CBCMESSAGE& message);
 
+// Answers with the name of the process's kind and that of its computer, whatever the broadcast has been told to say.
+void Answer_BC_Info_Request(const m::bcast::CBCREQINFO& request);
+
 } // namespace client

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "process/arguments.h"
+#include "process/debuginfo.h"
 #include "values/cono_lines.h"
 
 namespace client {
@@ -36,6 +37,16 @@ Redundancy& redundancy() { return *place; }
 
 namespace rd {
 
-void Trace(std::string_view text) { cono::Put_Line("RD: " + std::string(text), cono::Line_Kind::I); }
+namespace {
+
+std::int32_t category = 0;
+
+} // namespace
+
+void Start_Up() { category = debuginfo::Register("DBG.RD"); }
+
+void Trace(std::string_view text, std::int32_t level) {
+    if (level != 3 || debuginfo::Is_On(category)) cono::Put_Line("RD: " + std::string(text), cono::Line_Kind::I);
+}
 
 } // namespace rd

@@ -1,7 +1,8 @@
 // What the client asks and tells its redundancy group: several kernels of which one is hot.
 //
 // The group's kernels stand in a list in the settings (start option "/RF"), or they are found by multicast ("/RD"). These are
-// the answers of a group that has no members and no hot kernel. The redundancy unit brings its own.
+// the answers of a group that has no members and no hot kernel. `Init_Redundancy` (redundancy/change_over.h) brings the real
+// ones.
 #pragma once
 
 #include <cstdint>
@@ -60,7 +61,10 @@ Redundancy& redundancy();
 
 namespace rd {
 
-// An information line of the redundancy subsystem.
-void Trace(std::string_view text);
+// Start of the unit: registers its debug category.
+void Start_Up();
+
+// An information line of the redundancy subsystem; one of level 3 only while "DBG.RD" is on.
+void Trace(std::string_view text, std::int32_t level = 0);
 
 } // namespace rd

@@ -12,6 +12,9 @@
 #include "client/message_processing.h"
 #include "client/message_queue.h"
 #include "client/put_line.h"
+#include "client/receive.h"
+#include "client/redundancy.h"
+#include "client/redundancy/broadcast.h"
 #include "client/transstore_data.h"
 #include "client/watchdog.h"
 #include "messages/core/class_registry.h"
@@ -46,6 +49,8 @@ void Start_Up() {
         "TRANSSTORE.DATA.CSPECMSG_UNREGISTERCONTEXT"));
     Handler_Count_Category = debuginfo::Register("DBG.MSG_HANDLER_COUNT");
     Category = debuginfo::Register("DBG.CLIENT");
+    broadcast::Start_Up();
+    rd::Start_Up();
     dstranshandler::Initialize();
     Register_Handler<m::CSETDEBUGINFO, On_Set_Debug_Info>();
     rti::executive::Register(std::make_shared<CRTIP_CLIENTTRANSACTIONS>());
@@ -67,6 +72,15 @@ void Start_Tasks() {
         all.watchdog = {"S2136b", 128'000, [stop = all.watchdog_stop.get_token()] { tSendWatchDog_Task(0, stop); }};
     }
     gptask::Start();
+}
+
+void Start_Broadcast() {
+    static std::once_flag started;
+    std::call_once(started, [] {
+        Start_Tasks();
+        broadcast::Receive_Hook = &Broadcast_Receive;
+        broadcast::Open();
+    });
 }
 
 void Stop_Tasks() {

@@ -13,7 +13,11 @@ void Init_Queue_Once();
 // Each thread is started once, however often this is called, and from wherever.
 void Start_Tasks();
 
-// Ends them and waits until they have ended. Neither of them may call it, nor may another thread connect meanwhile.
+// Once, however often it is called: these threads, and the broadcast, whose messages then arrive like all others.
+void Start_Broadcast();
+
+// Ends the threads of `Start_Tasks` and waits until they have ended. Neither of them may call it, nor may another thread
+// connect meanwhile.
 void Stop_Tasks();
 
 } // namespace client

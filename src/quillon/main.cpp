@@ -7,6 +7,8 @@
 #include "client/connect.h"
 #include "client/end_of_process.h"
 #include "client/hooks.h"
+#include "client/redundancy/change_over.h"
+#include "client/redundancy/class_dispatch.h"
 #include "client/start.h"
 #include "console/coni.h"
 #include "console/cono.h"
@@ -68,6 +70,7 @@ void connect() {
 
 void run() {
     read_arguments();
+    class_dispatch::Install();
     client::Start_Tasks();
     if (const std::string help = arguments::Start_Message; !help.empty()) show_help_and_end(help);
 
@@ -76,6 +79,7 @@ void run() {
     arguments::Message_Trace_Callback = &debugpipe::Trace;
     show_banner(); // first, so that the log's header has it
     cono::EnableScreen(true);
+    client::Init_Redundancy();
     connect();
     coni::Wait_For_Quit();
     client::End_Of_Process(0);

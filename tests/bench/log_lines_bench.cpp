@@ -1,10 +1,12 @@
 // What a line costs that goes to the log: one thread reaches at least half of a bare loop that opens, appends and closes, and
-// eight together at least half of what one reaches.
+// eight together at least half of what one reaches. With one remote console that reads, one thread keeps at least 60 % of its
+// figure, with four 35 %, and with one that stands still 85 %.
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <functional>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include <fcntl.h>
@@ -12,8 +14,13 @@
 
 #include "console/cono.h"
 #include "console/cono_line.h"
+#include "messages/packages.h"
+#include "messages/stream/observers.h"
 #include "platform/thread.h"
 #include "process/debuginfo.h"
+#include "streams/connection/default_acceptors.h"
+#include "streams/connection/listener.h"
+#include "tests/kernel/remote_console.h"
 #include "values/nrcalendar/pictures.h"
 
 namespace {
@@ -48,6 +55,33 @@ void put_lines_in_threads(int count) {
     for (platform::Thread& writer : writers) writer.join();
 }
 
+enum class Consoles : bool { standing_still, reading };
+
+// The lines of one thread, in steps so short that no console is cut off: each step has consoles of its own.
+double seconds_with(int count, Consoles behaviour, std::int32_t port) {
+    constexpr int steps = 4;
+    double taken = 0;
+    for (int step = 0; step < steps; ++step) {
+        std::vector<stand_in::RemoteConsole> consoles;
+        for (int i = 0; i < count; ++i) {
+            consoles.emplace_back(ipc::KernelAddress{.host1 = "127.0.0.1", .host2 = "", .port = port}).start();
+            consoles.back().next();
+        }
+        const std::string last = "the end of " + std::to_string(nrcalendar::Clock());
+        std::vector<std::jthread> readers;
+        if (behaviour == Consoles::reading) {
+            for (auto& console : consoles) readers.emplace_back([&] { console.read_until(last); });
+        }
+        taken += seconds([] { put_lines(lines / steps); });
+        cono::Put_Line(last, cono::Line_Kind::I);
+    }
+    return taken;
+}
+
+void print_share(const char* name, double taken, double alone) {
+    std::printf("%-24s %9.0f lines/s %4.0f %%\n", name, lines / taken, 100 * alone / taken);
+}
+
 } // namespace
 
 // The argument, if any, is the directory to write in, as file systems differ.
@@ -58,11 +92,20 @@ int main(int count, char** arguments) {
     nrcalendar::InitLocalTimeOffset();
     cono::Start_Up();
     debuginfo::Set(cono::categories.file_log, true, true);
+    messages::register_packages();
+    taskpool_pools::Create_Pools();
+    dccono::Start_Up();
     cono::Init({.screen = false, .directory = directory});
+    ipc::server::TLISTENER listener(default_dcsd_sockaccept::Register_Acceptors());
+    const std::int32_t port = listener.Start_Listener(0).value();
 
     for (int round = 0; round < 3; ++round) {
         print_rate("bare loop", seconds([&] { append_in_a_bare_loop(directory + "/bare"); }));
-        print_rate("one thread", seconds([] { put_lines(lines); }));
+        const double alone = seconds([] { put_lines(lines); });
+        print_rate("one thread", alone);
+        print_share("one console reads", seconds_with(1, Consoles::reading, port), alone);
+        print_share("four consoles read", seconds_with(4, Consoles::reading, port), alone);
+        print_share("one console stands still", seconds_with(1, Consoles::standing_still, port), alone);
         print_rate("eight threads", seconds([] { put_lines_in_threads(8); }));
     }
     std::filesystem::remove_all(directory);

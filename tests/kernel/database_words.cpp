@@ -334,6 +334,8 @@ std::string Reply::text() const {
 DatabaseWords::DatabaseWords(Kernel& kernel) : names_(new Names{kernel}) {}
 DatabaseWords::~DatabaseWords() = default;
 
+void DatabaseWords::turn_to(Kernel& kernel) { names_ = std::make_unique<Names>(Names{kernel, names_->all}); }
+
 bool DatabaseWords::knows(std::string_view word) { return std::ranges::find(words, word, &Word::name) != std::end(words); }
 
 Reply DatabaseWords::run(std::string line) {

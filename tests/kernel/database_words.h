@@ -61,6 +61,9 @@ public:
     explicit DatabaseWords(Kernel& kernel);
     ~DatabaseWords();
 
+    // Goes on with another kernel of the group, which has the same objects.
+    void turn_to(Kernel& kernel);
+
     static bool knows(std::string_view word);
 
     // Waits for the answer. A std::runtime_error when none comes, and for a line that says nothing.

@@ -110,6 +110,25 @@ TEST_F(RemoteConsoles, GetEveryLineWhoeverCalls) {
     EXPECT_TRUE(eventually([&] { return list_objects(kernel) == objects && sockets() == sockets_before; }));
 }
 
+TEST_F(RemoteConsoles, GetEveryLineOverTwoChannels) {
+    const ipc::KernelAddress listener{TTRANSPORT_KIND::IPC_DUALTCPIP, "127.0.0.1", "127.0.0.2", start_listener(kernel)};
+    const auto objects = list_objects(kernel);
+    const std::size_t sockets_before = sockets();
+    {
+        auto request = call_request(); // with another port on the second network
+        request.Transport = TTRANSPORT_KIND::IPC_DUALTCPIP;
+        RemoteConsole calling(listener, true), called = RemoteConsole::called(kernel, request);
+        EXPECT_TRUE(eventually([&] { return sockets() == sockets_before + 4; }));
+        for (RemoteConsole* const console : {&calling, &called}) {
+            console->start();
+            EXPECT_EQ(console->next().value().sequence, 1);
+            expect_live(*console);
+        }
+        find_object(kernel, "Stream_QueuedMsg::CONO DualTCP/IP (console)");
+    }
+    EXPECT_TRUE(eventually([&] { return list_objects(kernel) == objects && sockets() == sockets_before; }));
+}
+
 TEST_F(RemoteConsoles, AStrangerEndsOnlyItsOwnConnection) {
     const ipc::KernelAddress listener{.host1 = "127.0.0.1", .host2 = "", .port = start_listener(kernel)};
     RemoteConsole friendly(listener);

@@ -5,11 +5,13 @@
 #include <utility>
 #include <vector>
 
+#include "client/redundancy.h"
 #include "console/cono.h"
 #include "console/version_info.h"
 #include "messages/m/roots.h"
 #include "process/arguments.h"
 #include "process/consolewin.h"
+#include "quillon/databases/waiting_line.h"
 #include "quillon/records/process_state.h"
 #include "quillon/records/queued_request.h"
 
@@ -56,6 +58,14 @@ void Close_All_Db_Connections() {
 
 } // namespace
 
+void Handle_Change_RD_Status(const m::CCHANGERDSTATUS& message) {
+    if (Redundancy_State.exchange(message.state) != message.state) ChangeRDStatus();
+}
+
+void Handle_Client_Mode(const m::CCLIENTMODE& message) {
+    if (Client_Mode.exchange(message.mode) != message.mode) ChangeRDStatus();
+}
+
 void ChangeRDStatus() {
     std::string state = " " + enumeration::image_or_number(Redundancy_State.load());
     if (arguments::Workstation_Number != 0) state += " - " + enumeration::image_or_number(Client_Mode.load());
@@ -65,9 +75,12 @@ void ChangeRDStatus() {
 
     put(" - closing all registered contexts");
     abort_all_handles();
+    // Now it refuses them all. By its next round the process may be active for another kernel, and would begin for them what
+    // nobody ends.
+    Try_Waiting_Requests();
     put(" - closing all transactions");
     if (!arguments::Shared_Database) return;
-    if (arguments::Redundancy_Group.get().empty()) {
+    if (!client::redundancy().Is_In_Group()) {
         cono::Put_Line("Closing all connections due to /DBSH parameter", Line_Kind::I);
         Close_All_Db_Connections();
     } else {

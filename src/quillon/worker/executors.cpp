@@ -5,9 +5,11 @@
 
 #include "messages/m-db/answers.h"
 #include "messages/m-o/browser.h"
+#include "messages/m/connection.h"
 #include "messages/m/roots.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/worker/close.h"
+#include "quillon/worker/standby.h"
 #include "quillon/worker/worker.h"
 
 namespace utility {
@@ -51,6 +53,8 @@ void open_transaction(Worker& worker, const m::db::CSTARTDBTRANSACTION& request,
     worker.answer(std::move(answer));
 }
 
+void go_standby(Worker& worker, const m::CCHANGERDSTATUS&, TMSGQUEUEEL&) { Go_Standby(worker); }
+
 } // namespace
 
 void Set_Worker_Executors() {
@@ -58,6 +62,7 @@ void Set_Worker_Executors() {
     Set_Executor<m::db::CSQL_CLOSE, free_statement>();
     Set_Executor<m::o::CCHANGEBROWSERAUTOREFRESH, set_auto_refresh>();
     Set_Executor<m::db::CSTARTDBTRANSACTION, open_transaction>();
+    Set_Executor<m::CCHANGERDSTATUS, go_standby>();
 }
 
 } // namespace utility

@@ -243,6 +243,7 @@ TEST(Commsocket, MulticastMembership) {
     ASSERT_TRUE(Set_Socket_Option(
         member, ip, {.Name = TOPTIONNAME::ADD_MEMBERSHIP, .Multicast_Address = group, .Local_Interface = loopback}));
     ASSERT_TRUE(Set_Socket_Option(sender, ip, {.Name = TOPTIONNAME::MULTICAST_IF, .Outgoing_If = loopback}));
+    ASSERT_TRUE(Set_Socket_Option(sender, ip, {.Name = TOPTIONNAME::MULTICAST_TTL, .Time_To_Live = 0})); // it stays here
     ASSERT_TRUE(Send_To_Host(sender, bytes_of("all"), group, Local_Port(member.Handle)));
     EXPECT_TRUE(Select_Socket(member, TSELECTMODE::CHECKREAD, 10s).Ready);
     EXPECT_TRUE(Set_Socket_Option(

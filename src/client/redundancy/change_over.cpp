@@ -1,0 +1,129 @@
+#include "client/redundancy/change_over.h"
+
+#include <atomic>
+#include <mutex>
+#include <string>
+
+#include "client/connection_slot.h"
+#include "client/disconnect.h"
+#include "client/reconnect.h"
+#include "client/redundancy.h"
+#include "client/redundancy/broadcast.h"
+#include "client/redundancy/kernel_table.h"
+#include "client/redundancy/server_list.h"
+#include "client/start.h"
+#include "process/arguments.h"
+#include "process/os_services.h"
+#include "process/prockind.h"
+#include "streams/sockets/commsocket.h"
+
+namespace rd::client {
+
+namespace {
+
+std::atomic<bool> bConnectIfHotFound = false;
+std::atomic<bool> restore_delayed = false;
+
+// Takes the slot's lock. Whoever holds that may be waiting for an announcement, so this comes only after one was taken in.
+void Try_Restore() {
+    if (restore_delayed) return Trace("RestoreConnect was delayed.");
+    ::client::RestoreConnect(0, 0);
+}
+
+void follow_announcements(std::string_view expected) {
+    const std::string hot = state::Get_Hot_Name();
+    if (!hot.empty() && hot == expected) {
+        Trace("RestoreConnect: HS found.");
+        Try_Restore();
+        bConnectIfHotFound = false;
+    } else {
+        bConnectIfHotFound = true;
+        Trace(hot.empty() ? "RestoreConnect: HS not found => WAITING." : "RestoreConnect: Waiting for expected HS");
+    }
+    state::Send_BCReqInfo();
+}
+
+void follow_list(std::string_view name) {
+    const auto server = Find_Server(name);
+    if (!server) return Trace("New HS name is not in server list", 2);
+    const std::int32_t index = Find_Index_By_Address(commsocket::Resolve_Address(server->first));
+    ::client::TCONNECTIONSLOT& slot = ::client::Connection_Slot(0);
+    const synchro::Guard guard(slot.Lock);
+    slot.RestoreToKnlIdx = index;
+    Try_Restore();
+}
+
+class Group final : public ::client::Redundancy {
+public:
+    bool Is_In_Group() const override { return state::Is_In_Group(); }
+
+    std::optional<Member> Get_Server(std::int32_t number) const override { return client::Get_Server(number); }
+    std::string Find_Name_By_Address(std::uint32_t address) const override { return client::Find_Name_By_Address(address); }
+    std::int32_t Find_Index_By_Address(std::uint32_t address) const override { return client::Find_Index_By_Address(address); }
+
+    std::optional<::client::ServerAddresses> Get_Hot_Addresses() const override { return state::Get_Hot_Addresses(); }
+    bool Is_Hot_Ready() const override { return state::Is_Hot_Ready(); }
+    std::string Get_Hot_Name() const override { return state::Get_Hot_Name(); }
+    void Send_BCReqInfo() override { state::Send_BCReqInfo(); }
+    void FreeRDInfo() override { state::FreeRDInfo(); }
+    void SetCSIfHot(std::string_view kernel_name) override { state::SetCSIfHot(kernel_name); }
+
+    void DisconnectFromKernel_CALLBACK() override { bConnectIfHotFound = Is_In_Group(); }
+    void ReconnectToKernel_CALLBACK() override { bConnectIfHotFound = false; }
+
+    void Answer_Request(const m::bcast::CBCREQINFO& request) override { broadcast::Answer_Request(request); }
+};
+constinit Group group;
+
+void set_own_information() {
+    m::bcast::CBCINFO own;
+    own.Name = krvu::sbutf8::BOUNDED_80(prockind::Image(prockind::Own_Kind));
+    own.HostName = krvu::sbutf8::BOUNDED_80(os_services::Get_Local_Host_Name(true));
+    broadcast::Set_Info(own);
+}
+
+void start() {
+    set_own_information();
+    state::Init(arguments::Redundancy_Group.get());
+    ::client::set_redundancy(group);
+    ::client::Start_Tasks();
+    if (!state::Is_In_Group()) return;
+    if (arguments::Group_Multicast) ::client::Start_Broadcast();
+    state::Send_BCReqInfo();
+}
+
+} // namespace
+
+void On_Change_RD_Status(const m::CCHANGERDSTATUS& message) {
+    if (!state::Is_In_Group() || message.state == mess32::TRDSTATE::RS_HS) return;
+    Trace("Current HS change status to " + enumeration::image_or_number(message.state) + " => Disconnect. New HS name is " +
+          std::string(message.name));
+    ::client::FreeConnect(0, 0, false);
+    if (arguments::Group_Multicast) {
+        follow_announcements(message.name);
+    } else if (!message.name.empty()) {
+        follow_list(message.name);
+    }
+}
+
+void Receiv_BCInfo(const m::bcast::CBCINFO& message) {
+    if (!state::Receive_Info(message) || state::Get_Ready_Hot_Name().empty() || !bConnectIfHotFound.exchange(false)) return;
+    Trace("Ready Hot Found (Receiv_BCInfo). Calling RestoreConnect.");
+    Try_Restore();
+}
+
+void Receiv_IamHot(const m::bcast::rd::CIAMHOT& message) {
+    if (!state::Is_In_Group() || message.GroupName != state::Get_Group_Name()) return;
+    Trace("Receiv_IamHot from (" + std::string(message.AddrText) + ")");
+    if (state::Receive_Info(message) && !state::Get_Hot_Name().empty() && bConnectIfHotFound.exchange(false)) Try_Restore();
+}
+
+void Delay_RestoreConnect(bool delayed) { restore_delayed = delayed; }
+
+} // namespace rd::client
+
+bool client::Init_Redundancy() {
+    static std::once_flag started;
+    std::call_once(started, &rd::client::start);
+    return rd::state::Is_In_Group();
+}

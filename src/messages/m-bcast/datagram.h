@@ -1,0 +1,31 @@
+// The one form in which the messages of bcast.h travel: each is a UDP datagram.
+//
+//     datagram    := 1:i32 information 0:i32
+//                  | 2:i32 0:i32                                                CBCREQINFO
+//                  | 3:i32 part(CBCRDTABLE) 0:i32
+//     information := part(CBCINFO) [ 1:i32 kernel ]
+//     kernel      := part(CBCINFO_1_KRNL) [ 1:i32 member | 2:i32 part(CBCINFO_1_2_KRNL) ]
+//     member      := part(CBCINFO_1_1_REDUNDKRNL) [ 1:i32                       CIGOTOHOT
+//                                                 | 2:i32                       CIAMHOT
+//                                                 | 3:i32 part(CBCINFO_1_1_1_REDUNDKRNL) ]
+//
+// A marker that a reader does not know ends the message, as the 0 does: what a newer version adds is ignored.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "foundation/root_stream.h"
+#include "messages/m-bcast/bcast.h"
+
+namespace msgmarshal {
+
+// A message of another class gets a warning line, and is written as the final 0 alone.
+void MarshalMsg(const m::CMESSAGE& message, root_stream::ROOT_STREAM& stream);
+
+// Null for an unknown class, for a datagram that ends early and for a length out of bounds. Bytes behind the message are
+// ignored.
+std::unique_ptr<m::bcast::CBCMESSAGE> UnmarshalMsg(std::span<const std::uint8_t> datagram);
+
+} // namespace msgmarshal

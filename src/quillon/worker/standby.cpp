@@ -1,0 +1,29 @@
+#include "quillon/worker/standby.h"
+
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/records/db_log.h"
+#include "quillon/records/process_state.h"
+
+namespace utility {
+
+void Go_Standby(WorkerConnection& worker) {
+    if (Process_Is_Active()) return;
+    TCONDETAIL& con = worker.con;
+    Db_Trace(con, "GOING STANDBY BEG");
+    commit_pending_changes(con);
+    {
+        const synchro::Guard guard(con.database->connect_lock);
+        Db_Trace(con, "GOING STANDBY lock BEG");
+        CloseDatabase(con, true);
+    }
+    Db_Trace(con, "GOING STANDBY lock END");
+    {
+        const synchro::Guard guard(con.database->lock);
+        con.state = TCONNECTSTATE::INIT;
+    }
+    Reset_Request_State(con); // the waiting is no request that takes too long
+    worker.Connect_With_Retries(Attempts::several, "Reconnect after redundancy change");
+    Db_Trace(con, "GOING STANDBY END");
+}
+
+} // namespace utility

@@ -1,0 +1,126 @@
+// The program in a redundancy group of the settings, and as the standby or passive one of two.
+#include <filesystem>
+
+#include "messages/m-d/structures.h"
+#include "tests/eventually.h"
+#include "tests/kernel/console.h"
+#include "tests/program/change_over.h"
+#include "tests/program/database_run.h"
+
+using namespace stand_in;
+using enum mess32::TRDSTATE;
+
+namespace {
+
+bool has_udp_socket(std::int32_t process) {
+    const std::string directory = "/proc/" + std::to_string(process), all = content_of(directory + "/net/udp");
+    std::error_code gone;
+    for (const auto& entry : std::filesystem::directory_iterator(directory + "/fd")) {
+        const std::string target = std::filesystem::read_symlink(entry, gone); // "socket:[4711]"
+        if (target.starts_with("socket:") && all.find(" " + target.substr(8, target.size() - 9) + " 2 ") != std::string::npos) {
+            return true;
+        }
+    }
+    return false;
+}
+
+std::string member(int number, const std::string& name, const std::string& address1, const std::string& address2 = "") {
+    return "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\Redundancy\\PLANT\\Kernel_" + std::to_string(number) +
+           "]\nName=\"" + name + "\"\nIPAddr1=\"" + address1 + "\"\nIPAddr2=\"" + address2 + "\"\n";
+}
+
+} // namespace
+
+TEST(ListedGroup, FindsTheHotKernelAndFollowsItsHandOver) {
+    const TestSettings settings;
+    const WrittenLines written;
+    Kernel second(answering_as(RS_SBS, "127.0.0.4"), "127.0.0.2");
+    Kernel third(answering_as(RS_HS), "127.0.0.3", second.port());
+    Answers with_property = answering_as(RS_HS, "127.0.0.4");
+    with_property.connect->info.properties = "cmdlinearg.1=/RFOTHER";
+    Kernel fourth(with_property, "127.0.0.4", second.port());
+    QuillonProcess quillon("/RFPLANT /P:" + std::to_string(second.port()),
+                           member(1, "one", "127.0.0.5") + member(2, "two", "127.0.0.2", std::string(40, '1')) +
+                               member(3, "three", "127.0.0.3") + member(4, "four", "127.0.0.4"));
+    second.wait_for<m::CDISCONNECT>();
+    fourth.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    quillon.wait_for("Kernel_2\\IPAddr2 is longer than 32 bytes and is ignored.");
+    EXPECT_FALSE(has_udp_socket(quillon.id()));
+
+    // Neither another process nor a kernel that stays hot sends it away.
+    auto change = change_to(RS_SBS, "TWO");
+    fourth.send_from(9, change);
+    fourth.send(change_to(RS_HS, "TWO"));
+    list_objects(fourth);
+    EXPECT_EQ(fourth.next<m::CDISCONNECT>(), nullptr);
+
+    second.set_answers(answering_as(RS_HS, "127.0.0.2"));
+    fourth.send(change_to(RS_SBS, "TWO"));
+    fourth.wait_for<m::CDISCONNECT>();
+    second.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    EXPECT_EQ(third.next<m::CCONNECTMESS>(), nullptr);
+    EXPECT_FALSE(watchdog_has_helped(quillon.log())) << quillon.log();
+
+    second.send(change_to(RS_SBS, "FIVE"));
+    quillon.wait_for("RD: Current HS change status to RS_SBS => Disconnect. New HS name is FIVE");
+    quillon.wait_for("RD: New HS name is not in server list");
+    third.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    EXPECT_TRUE(watchdog_has_helped(quillon.log()));
+}
+
+namespace {
+
+struct Standby : DatabaseRun {
+    Standby() : DatabaseRun(Engine::postgresql, "/DBSH") {}
+
+    int sessions() const {
+        return std::stoi(database.client("SELECT count(*) FROM pg_stat_activity WHERE datname = current_database() AND "
+                                         "backend_type = 'client backend' AND pid <> pg_backend_pid();"));
+    }
+};
+
+m::CCLIENTMODE mode(m::TCLIENTMODE value) {
+    m::CCLIENTMODE message;
+    message.mode = value;
+    return message;
+}
+
+} // namespace
+
+TEST_F(Standby, GivesUpItsSessionsUntilItIsActiveAgain) {
+    run("database PLANT " + database.data_source() + " PRE=1;CLOSE=600");
+    database.client("CREATE TABLE items (id INTEGER PRIMARY KEY);");
+    auto standby = change_to(RS_SBS), hot = change_to(RS_HS);
+    auto passive = mode(m::TCLIENTMODE::CM_PASSIVE), active = mode(m::TCLIENTMODE::CM_ACTIVE);
+    const std::pair<m::CMESSAGE&, m::CMESSAGE&> changes[] = {{standby, hot}, {passive, active}};
+    for (const auto& [away, back] : changes) {
+        SCOPED_TRACE(messages::External_Name(away));
+        expect({{"connect c PLANT", "OK"},
+                {"execute c INSERT INTO items VALUES (1)", "OK, 1 rows"},
+                {"begin t PLANT", "OK"},
+                {"connect in PLANT@t", "OK"}});
+        kernel.send_from(9, away);
+        kernel.send(back); // as it is already
+        expect({{"execute in INSERT INTO items VALUES (2)", "OK, 1 rows"}});
+        quillon.wait_for(std::string(messages::External_Name(away)) + " from another process ignored. UserId = 9");
+        EXPECT_GE(sessions(), 2);
+
+        kernel.send(away);
+        EXPECT_TRUE(eventually([&] { return sessions() == 0; }));
+        for (const char* line : {"select PLANT INT SELECT 1", "execute c DELETE FROM items", "commit t", "begin u PLANT"}) {
+            EXPECT_TRUE(run(line).outcome.starts_with("TR_ERROR")) << line;
+        }
+        EXPECT_EQ(sessions(), 0);
+
+        kernel.send(back);
+        EXPECT_TRUE(eventually([&] { return sessions() > 0; })) << "without a request";
+        expect({{"select PLANT INT SELECT id FROM items", "OK\n1"},
+                {"begin v PLANT", "OK"},
+                {"connect in PLANT@v", "OK"},
+                {"execute in DELETE FROM items", "OK, 1 rows"},
+                {"commit v", "OK"},
+                {"close v", ""}});
+    }
+    const std::string log = quillon.log(), line = "going to Active on HOT";
+    EXPECT_EQ(log.find(line, log.find(line) + 1), log.rfind(line)) << "twice, and not for a repeated state";
+}
