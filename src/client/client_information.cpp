@@ -7,6 +7,7 @@
 #include "client/send.h"
 #include "console/cono.h"
 #include "console/version_info.h"
+#include "foundation/memory/allocator.h"
 #include "foundation/text/case_map.h"
 #include "foundation/text/image.h"
 #include "foundation/text/nrcommand_line.h"
@@ -66,7 +67,7 @@ void Send_Client_Info() {
     const auto& stream = slot.Stream;
     if (!stream) throw errors::PROGRAM_ERROR("no connection to tell of");
     m::CCLIENTINFO figures;
-    figures.memory_in_use = static_cast<double>(platform::allocated_bytes());
+    figures.memory_in_use = static_cast<double>(allocator::Bytes_In_Use());
     figures.free_page_file = os_services_windows::Get_Available_Page_File().KiB;
     figures.cpu_load = cpuload::Measure();
     figures.handle_count = static_cast<std::int32_t>(processsysinfo::Own_Handle_Count());

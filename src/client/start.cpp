@@ -4,6 +4,7 @@
 #include <mutex>
 #include <stop_token>
 
+#include "client/alloc_trace.h"
 #include "client/client_transactions.h"
 #include "client/debug_settings.h"
 #include "client/dispatch.h"
@@ -54,6 +55,7 @@ void Start_Up() {
     dstranshandler::Initialize();
     Register_Handler<m::CSETDEBUGINFO, On_Set_Debug_Info>();
     rti::executive::Register(std::make_shared<CRTIP_CLIENTTRANSACTIONS>());
+    rti::executive::Register(std::make_shared<CRTIP_ALLOCTRACE>());
 }
 
 void Init_Queue_Once() {

@@ -68,9 +68,13 @@ Files::Texts Files::find_directories(bool create) {
     return directories;
 }
 
+std::string own_file_stem() {
+    return Process_File_Stem(prockind::Own_Kind, prockind::Own_Role, arguments::Workstation_Name.get(),
+                             arguments::Workstation_Number);
+}
+
 Files::Texts Files::usual_names() {
-    const std::string stem = Process_File_Stem(prockind::Own_Kind, prockind::Own_Role, arguments::Workstation_Name.get(),
-                                               arguments::Workstation_Number);
+    const std::string stem = own_file_stem();
     return {stem + ".log", stem + ".debug", stem + ".perf.debug"};
 }
 

@@ -35,6 +35,7 @@ inline std::atomic<std::chrono::milliseconds> size_check_period{std::chrono::sec
 // The name of a process's files without extension: "QLN-SELF", "QLN-PLANT1-2".
 std::string Process_File_Stem(prockind::TPROCESSKIND kind, prockind::TPROCESSROLE role, std::string_view name,
                               std::int32_t number);
+std::string own_file_stem();
 
 class Files {
 public:

@@ -20,11 +20,6 @@ constexpr std::uint64_t MiB = 1'048'576;
 
 std::string path_of(const std::string& base) { return base + ".log"; }
 
-// Whether a part of the path is "..".
-bool leads_upwards(std::string_view path) {
-    return ("/" + filenameutils::To_Slashes(path) + "/").find("/../") != std::string::npos;
-}
-
 void roll_over(const std::string& base, std::uint64_t size, std::uint64_t limit) {
     if (size <= limit) return;
     const std::string previous = base + "_prev.log";
@@ -64,8 +59,9 @@ bool Open(CTEXTLOG& log, std::int32_t size_mb, std::string_view sub_directory, s
     log.main_ = directory + stem;
     log.error_ = error;
     log.size_limit_ = (static_cast<std::uint64_t>(std::max(size_mb, 0)) + 1) * MiB;
-    log.enabled_ = !application_directory.empty() && !leads_upwards(sub_directory) && filenameutils::Create_Path(directory) &&
-                   append(log.main_, {}, log.size_limit_) && append(log.error_, {}, log.size_limit_);
+    log.enabled_ = !application_directory.empty() && !filenameutils::leads_upwards(sub_directory) &&
+                   filenameutils::Create_Path(directory) && append(log.main_, {}, log.size_limit_) &&
+                   append(log.error_, {}, log.size_limit_);
     return log.enabled_;
 }
 

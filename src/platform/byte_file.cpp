@@ -112,6 +112,7 @@ void ByteFile::send(std::string_view bytes) {
 void ByteFile::cut_to(std::uint64_t size) {
     buffer_.clear();
     if (TEMP_FAILURE_RETRY(::ftruncate(descriptor_.number(), static_cast<off_t>(size))) != 0) fail("cut");
+    if (::lseek(descriptor_.number(), 0, SEEK_END) < 0) fail("cut");
 }
 
 void ByteFile::rewind() {

@@ -113,8 +113,7 @@ void claim_report() {
 
 [[noreturn]] void report_fault(int number, siginfo_t* information, void* context) {
     claim_report();
-    signal(SIGALRM, &end_process);
-    alarm(longest_report);
+    limit_report_time();
 
     gregset_t& registers = static_cast<ucontext_t*>(context)->uc_mcontext.gregs;
     auto place = static_cast<std::uintptr_t>(registers[REG_RIP]);
@@ -155,6 +154,11 @@ FaultStack::FaultStack() : memory_(new (std::nothrow) std::byte[fault_stack_size
 
 FaultStack::~FaultStack() {
     if (memory_) sigaltstack(&previous_, nullptr);
+}
+
+void limit_report_time() noexcept {
+    signal(SIGALRM, &end_process);
+    alarm(longest_report);
 }
 
 void install_crash_signals(std::string description, std::string emergency_file) {

@@ -16,6 +16,9 @@ namespace platform {
 // thread, whose stack gets its stand-in here.
 void install_crash_signals(std::string description, std::string emergency_file);
 
+// The process ends with code 2 in 15 seconds, whatever hangs meanwhile. Needs neither memory nor a thread.
+void limit_report_time() noexcept;
+
 // The stack on which the calling thread reports a fault, since its own may be what is exhausted. It belongs to the thread for
 // as long as this object lives; every thread of the wrapper has one.
 class FaultStack {

@@ -19,7 +19,7 @@ struct CpuTimes {
 CpuTimes process_cpu_times();
 CpuTimes thread_cpu_times(); // of the calling thread
 
-// Bytes that the program has allocated.
+// The bytes in use on the C heap.
 std::uint64_t allocated_bytes();
 
 enum class Priority : std::uint8_t { idle, normal, high, highest };

@@ -65,6 +65,8 @@ std::string To_Backslashes(std::string_view path) {
     return result;
 }
 
+bool leads_upwards(std::string_view path) { return ("/" + To_Slashes(path) + "/").find("/../") != std::string::npos; }
+
 std::string Join(std::string_view directory, std::string_view name) {
     return std::string(directory) + (ends_with_separator(directory) ? "" : "\\") + Simple_Name(name);
 }

@@ -26,6 +26,9 @@ std::string Without_Extension(std::string_view path);
 std::string To_Slashes(std::string_view path);
 std::string To_Backslashes(std::string_view path);
 
+// Whether a part of the path is "..".
+bool leads_upwards(std::string_view path);
+
 // The directory and the simple name.
 std::string Join(std::string_view directory, std::string_view name);
 

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "foundation/containers/os_version.h"
+#include "foundation/memory/allocator.h"
 #include "foundation/text/image.h"
 #include "platform/process_figures.h"
 #include "process/os_services_exec.h"
@@ -47,7 +48,7 @@ std::string Info_Text() {
         {"USER objects", Own_USER_Objects()},
         {"HandleCount", Own_Handle_Count()},
         {"ThreadCount", Own_Thread_Count()},
-        {"Allocated memory", platform::allocated_bytes()},
+        {"Allocated memory", allocator::Bytes_In_Use()},
         {"PageFaultCount", 0},
         {"PeakWorkingSetSize", own.peak_resident},
         {"WorkingSetSize", own.resident},

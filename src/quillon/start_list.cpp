@@ -8,6 +8,7 @@
 #include "console/exceptmgmt.h"
 #include "console/qln_trace.h"
 #include "console/resourcewatch_rtm.h"
+#include "foundation/memory/krnmp.h"
 #include "foundation/memory/nros_primitives.h"
 #include "foundation/streams/krvcr.h"
 #include "foundation/text/nrcommand_line.h"
@@ -34,6 +35,7 @@
 #include "streams/connection/listener.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/shmem/shmem_utils.h"
+#include "recording/commands.h"
 #include "streams/sockets/ipc.h"
 #include "streams/tls/tls_streams.h"
 #include "values/nrcalendar/calendar.h"
@@ -58,6 +60,7 @@ void start_units(int argument_count, const char* const* arguments) {
     assertutils::Initialize();
     exceptmgmt::Install();
     errortolog::Initialize();
+    krnmp::report_finding = &cono::KRNMP_THROWMEMORYEXCEPTION;
 
     arguments::Start_Up(os_services::Get_OS_Language());
     cpuload::Initialize();
@@ -76,6 +79,7 @@ void start_units(int argument_count, const char* const* arguments) {
     client::Start_Up();
     shmem::utils::Unit_Start();
     t3iostream_tls::Library_Startup();
+    datarec::Start_Up();
 
     // Before the first database request.
     nrstruct_sql::Initialize();

@@ -20,29 +20,6 @@ constexpr const char* no_width_image = "<E:FVal>";
 // The characters of an exponent behind its 'E': the sign and two or three digits.
 constexpr int short_exponent = 3;
 constexpr int long_exponent = 4;
-constexpr int fixed_form = 0;
-
-// What all images begin with: the value with at least one decimal and an exponent of at least this width. Nothing when it takes
-// more than 32 characters or 255 decimals, or when the value is no finite number.
-std::optional<std::string> raw_image(double value, std::int64_t decimals, int exponent) {
-    if (!std::isfinite(value) || decimals > 255) return std::nullopt;
-    value += 0.0; // a negative zero has no sign
-    char field[32];
-    const auto format = exponent == fixed_form ? std::chars_format::fixed : std::chars_format::scientific;
-    const int precision = static_cast<int>(std::max<std::int64_t>(decimals, 1));
-    const auto [end, error] = std::to_chars(field, std::end(field), value, format, precision);
-    if (error != std::errc{}) return std::nullopt;
-    std::string image(field, end);
-    if (exponent != fixed_form) {
-        const std::size_t letter = image.find('e');
-        image[letter] = 'E';
-        const std::size_t width = image.size() - letter - 1;
-        if (width < static_cast<std::size_t>(exponent))
-            image.insert(letter + 2, static_cast<std::size_t>(exponent) - width, '0');
-    }
-    if (image.size() > std::size(field)) return std::nullopt;
-    return image;
-}
 
 // Removes the trailing zeros before the exponent or the end. A point that is left alone goes, too; before an exponent it gets a
 // zero.
@@ -133,6 +110,26 @@ std::int32_t width_of(std::string_view text, bool visual) {
 std::string localized(std::string text, bool localize) { return localize ? Localize_Decimal_Point(std::move(text)) : text; }
 
 } // namespace
+
+std::optional<std::string> raw_image(double value, std::int64_t decimals, int exponent, std::size_t field_width) {
+    if (!std::isfinite(value) || decimals > 255) return std::nullopt;
+    value += 0.0; // a negative zero has no sign
+    char field[80];
+    const auto format = exponent == fixed_form ? std::chars_format::fixed : std::chars_format::scientific;
+    const int precision = static_cast<int>(std::max<std::int64_t>(decimals, 1));
+    const auto [end, error] = std::to_chars(field, std::end(field), value, format, precision);
+    if (error != std::errc{}) return std::nullopt;
+    std::string image(field, end);
+    if (exponent != fixed_form) {
+        const std::size_t letter = image.find('e');
+        image[letter] = 'E';
+        const std::size_t width = image.size() - letter - 1;
+        if (width < static_cast<std::size_t>(exponent))
+            image.insert(letter + 2, static_cast<std::size_t>(exponent) - width, '0');
+    }
+    if (image.size() > field_width) return std::nullopt;
+    return image;
+}
 
 std::string Float_Image(double value, int fixed_digits, int exponent_digits) {
     const double magnitude = std::fabs(value);

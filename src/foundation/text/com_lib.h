@@ -4,6 +4,7 @@
 // what cannot be written gives the text that the operation names. Nothing here depends on the locale.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -13,6 +14,12 @@
 namespace com_lib {
 
 // --- images of real numbers
+
+// What all images begin with: the value with at least one decimal, and with an exponent that takes at least this many
+// characters with its sign. Nothing when it does not fit the field (80 at most), for more than 255 decimals, and for no finite
+// number.
+inline constexpr int fixed_form = 0; // no exponent
+std::optional<std::string> raw_image(double value, std::int64_t decimals, int exponent, std::size_t field_width = 32);
 
 // The value without trailing zeros: in fixed form from 0.01 up to 100000 with `fixed_digits` digits in all, otherwise in
 // exponent form with `exponent_digits` digits; 0 stands for 15. "?" for an image of more than 32 characters and for no finite

@@ -1,0 +1,58 @@
+// Leads every `new` and `delete` of the program, and of the libraries in it, through the allocator.
+//
+// All twenty forms stand here. Under the address sanitizer one that is left out does not lead to the others, and a block would
+// be taken from one heap and given to another.
+#include <cstddef>
+#include <new>
+
+#include "foundation/memory/allocator.h"
+
+using allocator::Alloc;
+using allocator::alloc_aligned;
+using allocator::Free;
+using allocator::free_aligned;
+using std::align_val_t;
+using std::nothrow_t;
+using std::size_t;
+
+namespace {
+
+void* or_null(auto take) noexcept {
+    try {
+        return take();
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
+}
+
+} // namespace
+
+void* operator new(size_t size) { return Alloc(size); }
+void* operator new[](size_t size) { return Alloc(size); }
+void* operator new(size_t size, const nothrow_t&) noexcept {
+    return or_null([=] { return Alloc(size); });
+}
+void* operator new[](size_t size, const nothrow_t& tag) noexcept { return operator new(size, tag); }
+
+void operator delete(void* address) noexcept { Free(address); }
+void operator delete[](void* address) noexcept { Free(address); }
+void operator delete(void* address, size_t) noexcept { Free(address); }
+void operator delete[](void* address, size_t) noexcept { Free(address); }
+void operator delete(void* address, const nothrow_t&) noexcept { Free(address); }
+void operator delete[](void* address, const nothrow_t&) noexcept { Free(address); }
+
+void* operator new(size_t size, align_val_t alignment) { return alloc_aligned(size, alignment); }
+void* operator new[](size_t size, align_val_t alignment) { return alloc_aligned(size, alignment); }
+void* operator new(size_t size, align_val_t alignment, const nothrow_t&) noexcept {
+    return or_null([=] { return alloc_aligned(size, alignment); });
+}
+void* operator new[](size_t size, align_val_t alignment, const nothrow_t& tag) noexcept {
+    return operator new(size, alignment, tag);
+}
+
+void operator delete(void* address, align_val_t) noexcept { free_aligned(address); }
+void operator delete[](void* address, align_val_t) noexcept { free_aligned(address); }
+void operator delete(void* address, size_t, align_val_t) noexcept { free_aligned(address); }
+void operator delete[](void* address, size_t, align_val_t) noexcept { free_aligned(address); }
+void operator delete(void* address, align_val_t, const nothrow_t&) noexcept { free_aligned(address); }
+void operator delete[](void* address, align_val_t, const nothrow_t&) noexcept { free_aligned(address); }

@@ -1,0 +1,20 @@
+// A program with the allocator's door and a fault: "twice" releases a block twice, "late" writes into a released one.
+#include <string_view>
+
+#include "foundation/memory/krnmp.h"
+
+char* volatile block;
+
+extern "C" [[gnu::noinline]] void takes_the_block() { block = new char[8]; }
+extern "C" [[gnu::noinline]] void releases_the_block() {
+    delete[] block;
+    block = block; // no jump in place of the call
+}
+
+int main(int, char** arguments) {
+    takes_the_block();
+    releases_the_block();
+    if (std::string_view(arguments[1]) == "twice") releases_the_block();
+    block[3] = 0;
+    krnmp_checkOverWrite(false);
+}

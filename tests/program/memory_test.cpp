@@ -1,0 +1,81 @@
+// The program on its debug heap, and the trace of its allocations.
+#include <filesystem>
+#include <map>
+#include <set>
+#include <thread>
+
+#include "tests/foundation/memory/trace_file.h"
+#include "tests/kernel/console.h"
+#include "tests/program/database_run.h"
+
+namespace {
+
+struct OnTheDebugHeap {
+    OnTheDebugHeap() { setenv("KRV_ALLOCTYPE", "Mirelox", 1); }
+    ~OnTheDebugHeap() { unsetenv("KRV_ALLOCTYPE"); }
+};
+
+struct Memory : OnTheDebugHeap, DatabaseRun {
+    Memory() : DatabaseRun(Engine::sqlite) { std::filesystem::remove_all(file); }
+    ~Memory() override { std::filesystem::remove_all(file); }
+
+    std::string tell(const std::string& line) { return command(kernel, find_object(kernel, "RTI::AllocTrace"), line); }
+    std::set<std::uint32_t> dump() {
+        EXPECT_EQ(tell("dump"), "dump called.");
+        std::set<std::uint32_t> addresses;
+        for (const auto& record : TraceFile(content_of(file)).records) addresses.insert(record.address);
+        return addresses;
+    }
+    void work() {
+        std::vector<std::jthread> clients(8);
+        for (std::jthread& client : clients) {
+            client = std::jthread([&] {
+                stand_in::DatabaseWords own(kernel);
+                for (int round = 0; round < 5; ++round)
+                    EXPECT_EQ(own.run("select PLANT TXT SELECT 'Žilina'").text(), "OK\nŽilina");
+            });
+        }
+    }
+
+    const std::string file = PROGRAM ".alloctrace";
+};
+
+} // namespace
+
+// One test: the file lies beside the program, which all tests share.
+TEST_F(Memory, IsTracedAndDumped) {
+    quillon.wait_for("## KORVANE Mirelox is running.");
+    EXPECT_EQ(tell("status"), "USAGE:\n  start\n  stop\n  reset\n  dump\n");
+    std::filesystem::create_directory(file);
+    for (const char* word : {"start", "dump"})
+        EXPECT_EQ(tell(word), "AllocTrace failed: cannot create " + file + ": Is a directory");
+    std::filesystem::remove(file);
+
+    ASSERT_EQ(tell("start"), "AllocTrace started.");
+    work();
+    EXPECT_TRUE(tell("dump").starts_with("AllocTrace failed: "));
+    ASSERT_EQ(tell("stop"), "AllocTrace stopped.");
+    const TraceFile trace(content_of(file));
+    EXPECT_NE(trace.header.find("\r\n** Clock: "), std::string::npos);
+    std::map<std::uint32_t, std::uint32_t> live;
+    int pairs = 0;
+    for (const auto& record : trace.records) {
+        if (record.tag == 'm') live[record.address] = record.size;
+        if (record.tag == 'f' && live.contains(record.address)) {
+            ASSERT_EQ(live.extract(record.address).mapped(), record.size);
+            ++pairs;
+        }
+    }
+    EXPECT_GT(pairs, 400);
+
+    // No address is used again while it is in the quarantine.
+    const auto old_blocks = dump();
+    ASSERT_EQ(tell("reset"), "reset called.");
+    expect({{"connect c PLANT", "OK"}});
+    const auto new_blocks = dump();
+    EXPECT_FALSE(new_blocks.empty());
+    for (const std::uint32_t address : new_blocks) EXPECT_FALSE(old_blocks.contains(address));
+
+    order_end(kernel);
+    EXPECT_EQ(quillon.exit_code(), 0);
+}
