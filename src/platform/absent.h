@@ -23,5 +23,9 @@ inline constexpr int other_account = ENOSYS; // programs run under that of this 
 inline constexpr bool new_console = false;   // none can be had or left
 inline constexpr int other_desktop = ENOSYS;
 inline constexpr std::string_view desktop_name = "Default";
+inline constexpr int message_box_answer = 0; // none is shown
+inline constexpr bool user_sessions = false;
+inline constexpr int services_of_other_computers = ENOSYS;
+// Nor is there a power status to read, and no events of power or devices come.
 
 } // namespace platform::absent

@@ -1,6 +1,9 @@
 // The program's entry.
+#include <algorithm>
 #include <chrono>
+#include <cstdint>
 #include <exception>
+#include <limits>
 #include <string>
 #include <thread>
 
@@ -15,6 +18,7 @@
 #include "console/cono_line.h"
 #include "console/debugpipe.h"
 #include "console/errortolog.h"
+#include "console/service/service_mode.h"
 #include "console/version_info.h"
 #include "process/argset.h"
 #include "process/arguments.h"
@@ -33,10 +37,11 @@ using errortolog::ERROR_KIND;
 void read_arguments() {
     debuginfo::Set(cono::categories.file_log, true, true);
     argset::Parse_Command_Line(false);
-    arguments::Service_Mode = 0; // no service manager has started this process
+    mainservice::decide_mode();
 }
 
 void show_help_and_end(const std::string& help) {
+    arguments::Service_Mode = 0;  // which has no screen
     cono::Init({.files = false}); // this is no run: the logs may be those of a running process, or of one that has failed
     cono::Put_Line(help, Line_Kind::I);
     client::End_Of_Process(0);
@@ -68,6 +73,18 @@ void connect() {
     cono::Put_Line("Successfully Connected to " + server(), Line_Kind::I);
 }
 
+void serve_until_stopped() {
+    constexpr std::int32_t longest = std::numeric_limits<std::int32_t>::max() / 1000;
+    mainservice::Start_Service_Mode(std::clamp<std::int32_t>(arguments::Server_Wait_Limit, 0, longest) * 1000, nullptr);
+    connect();
+    mainservice::Wait_For_Stop();
+}
+
+void serve_until_quit() {
+    connect();
+    coni::Wait_For_Quit();
+}
+
 void run() {
     read_arguments();
     class_dispatch::Install();
@@ -80,8 +97,7 @@ void run() {
     show_banner(); // first, so that the log's header has it
     cono::EnableScreen(true);
     client::Init_Redundancy();
-    connect();
-    coni::Wait_For_Quit();
+    mainservice::In_Service_Mode() ? serve_until_stopped() : serve_until_quit();
     client::End_Of_Process(0);
 }
 

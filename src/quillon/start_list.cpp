@@ -15,6 +15,7 @@
 #include "messages/packages.h"
 #include "messages/stream/observers.h"
 #include "platform/memory.h"
+#include "platform/own_service.h"
 #include "platform/terminal.h"
 #include "process/arguments.h"
 #include "process/assertutils.h"
@@ -43,6 +44,7 @@
 namespace start_list {
 
 void start_units(int argument_count, const char* const* arguments) {
+    platform::own_service::start();
     platform::replace_missing_streams();
     platform::survive_lost_readers();
     platform::return_large_blocks();

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "console/cono_files.h"
+#include "foundation/streams/file_stream.h"
 #include "messages/core/class_registry.h"
 #include "process/filenameutils.h"
 #include "process/os_services.h"
@@ -18,6 +19,7 @@ namespace datarec {
 
 using cono::Line_Kind;
 using platform::ByteFile;
+using stream_buf::FileInput;
 
 namespace {
 
@@ -36,22 +38,6 @@ std::optional<TTIME> time_of_stamp(std::string_view stamp) {
         return std::nullopt;
     }
 }
-
-class FileInput final : public root_stream::ROOT_STREAM {
-public:
-    explicit FileInput(ByteFile& file) : file_(file) {}
-
-    void Write(std::span<const std::uint8_t>) override { throw errors::PROGRAM_ERROR("a data file is only read"); }
-    std::size_t Read(std::span<std::uint8_t> buffer) override {
-        const std::string_view bytes = file_.ahead().substr(0, buffer.size());
-        std::ranges::copy(bytes, buffer.begin());
-        file_.skip(bytes.size());
-        return bytes.size();
-    }
-
-private:
-    ByteFile& file_;
-};
 
 TTIME read_time(ByteFile& file) {
     FileInput input(file);

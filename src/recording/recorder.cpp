@@ -22,7 +22,7 @@ void say(const std::string& text) { cono::Put_Line(text, cono::Line_Kind::I); }
 
 struct Recorder {
     synchro::TCRITICALSECTION lock{synchro::LockPlace::transaction_store}; // guards what follows
-    DataFileWriter file;                                          // a recording runs while it is open
+    DataFileWriter file;                                                   // a recording runs while it is open
     TTIME begin = 0.0;
     TTIME end = 0.0;
     TTIME file_begin = 0.0;

@@ -75,10 +75,10 @@ Image engineering_form(double value, std::int32_t decimals) {
     return digits.insert(point, ".") + exponent_image(parts->exponent - shift);
 }
 
-template <std::size_t bound>
+template <std::int32_t bound>
 bool store(Image (*form)(double, std::int32_t), double value, std::int32_t decimals, Bounded<bound>& text, bool localize) {
     const Image image = std::isfinite(value) && decimals >= 0 && decimals <= 255 ? form(value, decimals) : std::nullopt;
-    const bool fits = image && image->size() <= bound;
+    const bool fits = image && std::ssize(*image) <= bound;
     text = Bounded<bound>(!fits ? "?" : localize ? com_lib::Localize_Decimal_Point(*image) : *image);
     return fits;
 }

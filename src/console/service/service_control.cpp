@@ -1,0 +1,146 @@
+#include "console/service/service_control.h"
+
+#include <cerrno>
+#include <chrono>
+#include <thread>
+
+#include "foundation/enumeration.h"
+#include "foundation/text/image.h"
+#include "platform/absent.h"
+#include "process/registrykey.h"
+#include "values/cono_lines.h"
+
+namespace mainservice {
+
+using namespace std::chrono_literals;
+namespace manager = platform::service_manager;
+using manager::Facts;
+
+namespace {
+
+std::string call(const char* name, std::string_view argument) { return name + ("(" + std::string(argument) + ")"); }
+
+bool failed(std::string_view text, std::int32_t error) {
+    if (error != 0) Report_Error(text, error);
+    return error != 0;
+}
+
+// Nothing when there is no manager to ask.
+std::optional<Facts> ask_manager(std::string_view computer, std::string_view name) {
+    if (Service_Operations_Abort) return std::nullopt;
+    if (!computer.empty() && failed("OpenSCManager", platform::absent::services_of_other_computers)) return std::nullopt;
+    Facts facts = manager::query(name);
+    if (facts.error == ECONNREFUSED && failed("OpenSCManager", facts.error)) return std::nullopt;
+    return facts;
+}
+
+std::optional<Facts> open(std::string_view computer, std::string_view name) {
+    auto facts = ask_manager(computer, name);
+    return facts && failed(call("OpenService", name), facts->error) ? std::nullopt : facts;
+}
+
+std::string account_of(AccountMode mode, std::string_view user) {
+    if (mode == AccountMode::given) return user.starts_with(".\\") ? std::string(user) : ".\\" + std::string(user);
+    if (mode != AccountMode::of_installation) return {};
+    return registrykey::Read_String(registrykey::Base_Key() + "ServiceAccount", ".\\NordaAdmin");
+}
+
+std::int32_t start(const ServiceHandle& handle) {
+    if (!handle) return EBADF;
+    return manager::query(*handle).state == State::running ? already_running : manager::start(*handle);
+}
+
+// False when it is not known to have stopped.
+bool stop_and_wait(std::string_view name, bool show_states) {
+    for (bool first = true; !Service_Operations_Abort; first = false) {
+        const Facts facts = manager::query(name);
+        if (failed(call("QueryServiceStatus", name), facts.error)) return false;
+        if (show_states && !first)
+            cono::Put_Line("Service status = " + number::image(enumeration::code(facts.state)), cono::Line_Kind::D);
+        if (facts.state == State::stopped) return true;
+        if (first && failed(call("ControlService", name), manager::stop(name))) return false;
+        std::this_thread::sleep_for(first ? 1s : 100ms);
+    }
+    return false;
+}
+
+} // namespace
+
+ServiceHandle Install_Service(const ServiceDefinition& service, std::string_view computer, std::string_view user) {
+    if (service.Mode == AccountMode::no_service) return std::nullopt;
+    const auto facts = ask_manager(computer, service.Name);
+    if (!facts) return std::nullopt;
+    std::string name(service.Name);
+    if (facts->error == 0) return name;
+
+    const bool has_account = service.Mode >= AccountMode::of_installation;
+    const std::string account = account_of(service.Mode, user);
+    const std::string login = account.substr(account.starts_with(".\\") ? 2 : 0);
+    // Without a name the service would run as root.
+    const int error = has_account && login.empty() ? EINVAL
+                                                   : manager::install(name, {service.Display_Name, service.Binary_Path, login},
+                                                                      service.Start_Type == StartType::automatic);
+    if (failed(call("CreateService", has_account ? name + ",User:" + account : name), error)) return std::nullopt;
+    return name;
+}
+
+ServiceHandle Reconfigure_Service(const ServiceDefinition& service) {
+    const ServiceHandle handle = Open_Service({}, service.Name);
+    if (!handle || service.Mode == AccountMode::no_service) return handle;
+    const int error = manager::reconfigure(service.Name, {service.Display_Name, service.Binary_Path},
+                                           service.Start_Type == StartType::automatic);
+    return failed(call("ChangeServiceConfig", service.Name), error) ? std::nullopt : handle;
+}
+
+void Delete_Service(std::string_view computer, std::string_view name) {
+    if (!open(computer, name)) return;
+    // One that cannot be deleted is not stopped either.
+    if (manager::has_own_file(name) && !stop_and_wait(name, false)) return;
+    failed(call("DeleteService", name), manager::remove(name));
+}
+
+ServiceHandle Open_Service(std::string_view computer, std::string_view name) {
+    return open(computer, name) ? ServiceHandle(name) : std::nullopt;
+}
+
+ServiceHandle Close_Service(const ServiceHandle& handle) { return Service_Operations_Abort ? handle : std::nullopt; }
+
+bool Start_Service(const ServiceHandle& handle) { return !Service_Operations_Abort && !failed("StartService", start(handle)); }
+
+bool Start_Service_And_Wait(const ServiceHandle& handle) {
+    if (Service_Operations_Abort) return false;
+    if (const std::int32_t error = start(handle); error == already_running || error == ETIMEDOUT) {
+        cono::Put_Line(error_text("StartService", error) + ". Ignoring and CONTINUE.", cono::Line_Kind::I);
+    } else if (failed("StartService", error)) {
+        return false;
+    }
+    for (; !Service_Operations_Abort; std::this_thread::sleep_for(500ms)) {
+        const Facts facts = manager::query(*handle);
+        if (failed("QueryServiceStatus", facts.error)) return false;
+        if (facts.state == State::running) return true;
+        if (facts.state == State::start_pending) continue;
+        std::this_thread::sleep_for(1s);
+        cono::Put_Line("StartService failed. QueryServiceStatus has detected an unexpected service status: " +
+                           number::image(enumeration::code(facts.state)),
+                       cono::Line_Kind::E);
+        break;
+    }
+    return false;
+}
+
+bool Start_Service_By_Name(std::string_view computer, std::string_view name) {
+    const ServiceHandle handle = Open_Service(computer, name);
+    return handle && Start_Service_And_Wait(handle);
+}
+
+void Stop_Service(std::string_view computer, std::string_view name) {
+    if (open(computer, name)) stop_and_wait(name, false);
+}
+
+void Stop_Service_By_Handle(const ServiceHandle& handle) { stop_and_wait(handle.value_or(""), true); }
+
+State Query_Service_State(std::string_view name) { return open({}, name).value_or(Facts{}).state; }
+
+std::string Service_Display_Name(std::string_view name) { return open({}, name).value_or(Facts{}).description; }
+
+} // namespace mainservice
