@@ -81,7 +81,7 @@ void Load_Language_File(std::string_view name) {
     Contents& all = contents();
     const synchro::Guard guard(all.lock);
     Clear();
-    all.current_language = spoken(static_cast<LANGUAGE>(arguments::Language.load()));
+    all.current_language = spoken(static_cast<LANGUAGE>(arguments::TLANGUAGE{arguments::Language}));
     ByteFile file = open_or_end(name);
     stream_buf::FileInput stream(file);
     read<std::array<std::int32_t, 2>>(stream); // the writer's version

@@ -30,9 +30,7 @@ struct Memory : OnTheDebugHeap, DatabaseRun {
         std::vector<std::jthread> clients(8);
         for (std::jthread& client : clients) {
             client = std::jthread([&] {
-                stand_in::DatabaseWords own(kernel);
-                for (int round = 0; round < 5; ++round)
-                    EXPECT_EQ(own.run("select PLANT TXT SELECT 'Žilina'").text(), "OK\nŽilina");
+                for (int round = 0; round < 5; ++round) EXPECT_EQ(run("select PLANT TXT SELECT 'Žilina'").text(), "OK\nŽilina");
             });
         }
     }

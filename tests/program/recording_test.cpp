@@ -68,7 +68,7 @@ struct Replay : testing::Test {
             EXPECT_EQ(value->value.time, item.time + hours_later * 3600);
         }
     }
-    void SetUp() override { quillon.wait_for("Successfully Connected"); }
+    void SetUp() override { kernel.wait_for<m::CCONNECTMESS>(); }
 
     const TestSettings settings;
     const WrittenLines written;

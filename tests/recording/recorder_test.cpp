@@ -124,7 +124,7 @@ TEST_F(Recorder, EndsBehindAWholeItemWhenTheDiskIsFull) {
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit usual{};
     getrlimit(RLIMIT_FSIZE, &usual);
-    constexpr rlim_t item = 108;
+    constexpr rlim_t item = 104;
     for (const rlim_t room : {8 + item + 50, 8 + item + 5}) {
         set_clock("14:25:00");
         ASSERT_EQ(Start_Recording("d", 0.0, at("15:00:00")), "");
