@@ -13,6 +13,7 @@
 #include "tests/kernel/remote_console.h"
 #include "tests/program/database_run.h"
 #include "tests/streams/loopback.h"
+#include "tests/streams/relay.h"
 
 using namespace stand_in;
 using ipc::TTRANSPORT_KIND;
@@ -192,21 +193,23 @@ TEST_F(RemoteConsoles, ACallThatFailsIsNotAccepted) {
 
 namespace {
 
-struct StandingStill : DatabaseRun {
+struct StandingStill : DatabaseRun, testing::WithParamInterface<TTRANSPORT_KIND> {
     StandingStill() : DatabaseRun(Engine::sqlite) {}
 };
 
 } // namespace
 
-TEST_F(StandingStill, AConsoleIsCutOffAndHoldsUpNobody) {
+TEST_P(StandingStill, AConsoleIsCutOffAndHoldsUpNobody) {
     const ipc::KernelAddress listener{.host1 = "127.0.0.1", .host2 = "", .port = start_listener(kernel)};
     expect({{"connect c PLANT", "OK"}});
     RemoteConsole reading(listener);
     reading.start();
     const auto objects = (reading.next(), list_objects(kernel));
-    RemoteConsole standing(listener);
+    Relay network(listener.port);
+    RemoteConsole standing({GetParam(), "127.0.0.1", "127.0.0.1", network.port()});
     standing.start();
     standing.next();
+    network.freeze(); // over two channels a console that only does not read would still take everything
 
     // The error line of a statement shows all of it.
     const std::string failing = "execute c NONSENSE " + std::string(30'000, 'x');
@@ -218,19 +221,20 @@ TEST_F(StandingStill, AConsoleIsCutOffAndHoldsUpNobody) {
         for (std::string text; text.find(mark) == std::string::npos; bytes += text.size()) {
             text = reading.next().value().text;
             cut_off =
-                cut_off || std::regex_match(text.substr(0, 200), std::regex("Remote console <TCP/IP .*\\(console\\)> does "
+                cut_off || std::regex_match(text.substr(0, 200), std::regex("Remote console <.*TCP/IP .*\\(console\\)> does "
                                                                             "not keep up\\. Closing stream\\."));
         }
     }
     EXPECT_GT(bytes, 15u << 20);
     EXPECT_TRUE(eventually([&] { return list_objects(kernel) == objects; })) << "its jobs have not ended";
-    while (standing.next()) {
-    }
 
     RemoteConsole again(listener);
     again.start();
     EXPECT_TRUE(again.next());
 }
+
+INSTANTIATE_TEST_SUITE_P(, StandingStill, testing::Values(TTRANSPORT_KIND::IPC_TCPIP, TTRANSPORT_KIND::IPC_DUALTCPIP),
+                         [](const auto& way) { return std::string(enumeration::image(way.param)); });
 
 TEST(StandingStillScreen, LosesLinesAndNothingElse) {
     int ends[2]{};

@@ -1,5 +1,6 @@
 #include "client/redundancy/broadcast_interfaces.h"
 
+#include "platform/network_interfaces.h"
 #include "streams/sockets/ipc.h"
 #include "values/cono_lines.h"
 
@@ -64,21 +65,25 @@ bool Interfaces::join_again(const Slot& slot) const {
     return check(add(local_group, slot), add_call, slot.Address);
 }
 
-// An interface that is deleted and made anew between two looks has lost its memberships, and nothing shows it. As a rule these
-// calls fail, so they are not reported.
-void Interfaces::keep_memberships(const Slot& slot) const {
+// The memberships of a deleted interface stay on the socket, which holds only twenty. Nothing of this is reported.
+void Interfaces::leave(Slot& slot) const {
     for (const char* const group : {routable_group, local_group}) {
-        platform::set_option(MulticastSocket_.Handle, ip_level, membership(TOPTIONNAME::ADD_MEMBERSHIP, group, slot.Address));
+        if (slot.number != 0) platform::drop_membership(MulticastSocket_.Handle, group, slot.number);
+        platform::set_option(MulticastSocket_.Handle, ip_level, membership(TOPTIONNAME::DROP_MEMBERSHIP, group, slot.Address));
     }
+    slot.Joined = false;
+    slot.number = 0;
 }
 
-// Those of a deleted interface stay on the socket, which holds only twenty.
-void Interfaces::forget_memberships(const Slot& slot) const {
-    for (const char* const group : {routable_group, local_group}) {
-        const TOPTION option = membership(TOPTIONNAME::DROP_MEMBERSHIP, group, slot.Address);
-        while (platform::set_option(MulticastSocket_.Handle, ip_level, option) == 0) {
-        }
+// An interface may be deleted and made anew between two looks. Then no call fails, and nothing is heard any more.
+void Interfaces::follow_replacement(Slot& slot) {
+    const std::uint32_t number = platform::interface_number(slot.Address);
+    if (number == 0) return;
+    if (slot.number != 0 && slot.number != number) {
+        leave(slot);
+        slot.Joined = join_again(slot);
     }
+    slot.number = number;
 }
 
 // True when the slot's interface is now the one that the socket sends on.
@@ -89,17 +94,14 @@ bool Interfaces::Refresh_Interface(Slot& slot) {
     slot.Ready =
         check(Set_Socket_Option(ClientSocket_, ip_level, {.Name = TOPTIONNAME::MULTICAST_IF, .Outgoing_If = slot.Address}),
               "Set_Socket_Option(ClientSocket,Multicast_If", slot.Address);
-    if (!slot.Ready) {
-        forget_memberships(slot);
-        slot.Joined = false;
-    }
+    if (!slot.Ready) leave(slot);
     return slot.Ready;
 }
 
 void Interfaces::refresh() {
     const synchro::Guard guard(lock_);
     for (Slot& slot : slots_) {
-        if (Refresh_Interface(slot) && slot.Joined) keep_memberships(slot);
+        if (Refresh_Interface(slot)) follow_replacement(slot);
     }
 }
 

@@ -44,14 +44,15 @@ private:
         bool Ready = true;   // it could be chosen for sending
         bool Joined = false; // the groups are heard on it
         std::chrono::steady_clock::time_point Last_Try{};
+        std::uint32_t number = 0; // of the interface on which it has joined; 0: not known
     };
 
     bool Refresh_Interface(Slot& slot);
     bool add(const char* group, const Slot& slot) const;
     bool drop(const char* group, const Slot& slot) const;
     bool join_again(const Slot& slot) const;
-    void keep_memberships(const Slot& slot) const;
-    void forget_memberships(const Slot& slot) const;
+    void leave(Slot& slot) const;
+    void follow_replacement(Slot& slot);
 
     const commsocket::TSOCKET& MulticastSocket_;
     const commsocket::TSOCKET& ClientSocket_;

@@ -46,6 +46,11 @@ void Note_Repaired(TCONDETAIL& worker) {
     if (!is_ending(worker) && worker.state != LIVE) worker.state = state_at_rest(worker);
 }
 
+void Note_Standby(TCONDETAIL& worker) {
+    const synchro::Guard guard(worker.database->lock);
+    if (!is_ending(worker)) worker.state = INIT;
+}
+
 bool Note_Unused(TCONDETAIL& worker, bool is_time_over) {
     const synchro::Guard guard(worker.database->lock);
     if (worker.MsgQueue.Length() > 0) return true;

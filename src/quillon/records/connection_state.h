@@ -12,6 +12,7 @@
 //                                            AVAIL, NORMAL        ZOMBIE when its time is over; else a transaction's goes back
 //                                            to
 //                                                                 the pool's keys, AVAIL
+//     Note_Standby        its thread         AVAIL, NORMAL, LIVE  INIT
 //     Connect_Ending      its thread         any                  ZOMBIE (databases.h)
 //
 // Each takes the lock of the connection's database, and leaves the states that its line does not name.
@@ -45,6 +46,9 @@ void Note_Opened_Ahead(TCONDETAIL& worker);
 void Note_Served(TCONDETAIL& worker);
 
 void Note_Repaired(TCONDETAIL& worker);
+
+// It has been closed, and is opened again when the process is active.
+void Note_Standby(TCONDETAIL& worker);
 
 // It has no handles, and no request has come. False when it has ended.
 bool Note_Unused(TCONDETAIL& worker, bool is_time_over);

@@ -17,10 +17,7 @@ void Go_Standby(WorkerConnection& worker) {
         CloseDatabase(con, true);
     }
     Db_Trace(con, "GOING STANDBY lock END");
-    {
-        const synchro::Guard guard(con.database->lock);
-        con.state = TCONNECTSTATE::INIT;
-    }
+    Note_Standby(con);
     Reset_Request_State(con); // the waiting is no request that takes too long
     worker.Connect_With_Retries(Attempts::several, "Reconnect after redundancy change");
     Db_Trace(con, "GOING STANDBY END");
