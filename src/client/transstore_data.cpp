@@ -100,8 +100,7 @@ TTRANSSTOREDATA::TTRANSSTOREDATA(std::shared_ptr<mpq::TMPQUEUEWRITER> writer)
 
 TTRANSHANDLE TTRANSSTOREDATA::Register_Context(const mess32::THEADER& first_message, CTS_TRANS& context) {
     static_cast<void>(Kind(first_message.transKind));
-    require(first_message.transKind == BEGIN || first_message.transKind == BEGIN_WITHOUT_CONTEXT,
-            "the message begins no transaction that stays open");
+    require(Begins_Lasting(first_message.transKind), "the message begins no transaction that stays open");
     insert(PKG_DSSETREPLICATED, first_message.transNr, context);
     return {.Is_Set = true, .Is_Origin = false, .With_Context = true, .Number = first_message.transNr};
 }

@@ -77,6 +77,8 @@ private:
 
 bool Is_Trans(std::uint8_t kind);
 bool Is_Trans_Closing(std::uint8_t kind);
+// Whether a context can register with such a message; false for what is no kind.
+constexpr bool Begins_Lasting(std::uint8_t kind) { return kind == BEGIN || kind == BEGIN_WITHOUT_CONTEXT; }
 // As in the table of kinds; a PROGRAM_ERROR for no transaction.
 std::uint8_t Closing_Class(std::uint8_t kind);
 

@@ -5,6 +5,9 @@
 //
 // At most 200 us more with one connection; at least 30 % of the plain loop's requests a second with 8 and 50 % with 32; at most
 // 512 KB more memory for an idle connection, before and after the selects.
+//
+// In a second pass the program has more to do: the requests have an owner with five parameters, their duration is limited, and
+// the performance variable is open. At least 90 % of the first pass's requests a second.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -22,6 +25,7 @@
 #include "quillon/nrstruct_sql/sql_3x.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "tests/kernel/database_requests.h"
+#include "tests/kernel/upkeep_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/quillon_process.h"
 #include "tests/test_settings.h"
@@ -145,18 +149,23 @@ void expect_success(const stand_in::Answer& answer) {
     check(answer.message->status.status == mess32::TTRANSSTATUS::TR_SUCCESS, answer.message->status.text);
 }
 
+enum class Upkeep : bool { none, all };
+
 class Program {
 public:
-    Program(const std::string& data_source, int connections) : handles_(static_cast<std::size_t>(connections)) {
+    Program(const std::string& data_source, int connections, Upkeep upkeep) : handles_(static_cast<std::size_t>(connections)) {
         kernel_.wait_for<m::CCONNECTMESS>();
         define(kernel_, stand_in::Database{database, "PLANT", data_source, "NTC=" + std::to_string(connections)});
+        if (upkeep == Upkeep::all) switch_on_upkeep();
         end_definitions(kernel_);
+        if (upkeep == Upkeep::all) quillon_.wait_for("'SV._System_QLNDbPerf' was opened");
     }
     double used_memory() const { return memory(quillon_.id()); }
 
     void open(std::size_t handle) {
         m::db::CSQL_CONNECTMSG request;
         request.DbTableId = database;
+        request.idOwner = owner_;
         expect_success(ask(kernel_, request));
         handles_[handle] = request.TransactId;
     }
@@ -173,6 +182,7 @@ public:
     void select(const std::string& text) {
         m::db::CSQL_SELECTMSG request;
         request.DbTableId = database;
+        request.idOwner = owner_;
         request.MaxRows = 100;
         request.Statement = text;
         request.colKinds = {global::TUNIVALKIND::INT, global::TUNIVALKIND::TXT};
@@ -182,11 +192,38 @@ public:
     }
 
 private:
+    void switch_on_upkeep() {
+        const stand_in::DatabaseWords objects(kernel_);
+        stand_in::UpkeepWords words(kernel_, objects);
+        words.run("variable PLANT SELF.QLN");
+        words.run("declare context 1 user=Eva shift=2 line=7 order=4711 language=sk");
+        check(words.run("hark SET_WATCHDOG * 5").outcome == "TR_SUCCESS", "SET_WATCHDOG");
+        owner_ = stand_in::owner_of("1");
+    }
+
     static constexpr std::uint32_t database = 1;
     stand_in::Kernel kernel_;
-    const QuillonProcess quillon_{kernel_.options()};
+    QuillonProcess quillon_{kernel_.options()};
+    m::db::TOWNER owner_;
     std::vector<std::int32_t> handles_;
 };
+
+struct Pass {
+    Figures update, select;
+    double fresh_memory, used_memory; // of all connections but the first
+};
+
+Pass run_program(const std::string& data_source, int connections, Upkeep upkeep) {
+    Program program(data_source, connections, upkeep);
+    program.open(0); // what only the first connection needs
+    const double first = program.used_memory();
+    for (int i = 1; i < connections; ++i) program.open(static_cast<std::size_t>(i));
+    const double fresh = program.used_memory();
+    const Figures update = measure(connections, [&](int client) { program.update(client, update_text(client)); });
+    program.close_handles();
+    const Figures select = measure(connections, [&](int) { program.select(select_text); });
+    return {update, select, fresh - first, program.used_memory() - first};
+}
 
 // --- side by side
 
@@ -201,21 +238,16 @@ void compare(const std::string& data_source, int connections) {
     const Figures plain_select = measure(connections, [&](int client) { connection(client).select(select_text); });
     plain.clear();
 
-    Program program(data_source, connections);
-    program.open(0); // what only the first connection needs
-    const double first = program.used_memory();
-    for (int i = 1; i < connections; ++i) program.open(static_cast<std::size_t>(i));
-    const double fresh = program.used_memory();
-    const Figures update = measure(connections, [&](int client) { program.update(client, update_text(client)); });
-    program.close_handles();
-    const Figures select = measure(connections, [&](int) { program.select(select_text); });
-    const double used = program.used_memory();
-
-    show("update", plain_update, update);
-    show("select", plain_select, select);
+    const Pass first = run_program(data_source, connections, Upkeep::none);
+    const Pass second = run_program(data_source, connections, Upkeep::all);
+    show("update", plain_update, first.update);
+    show("select", plain_select, first.select);
+    std::printf("  second pass: update %6.0f a second, %.0f %%; select %6.0f a second, %.0f %%\n", second.update.a_second,
+                100 * second.update.a_second / first.update.a_second, second.select.a_second,
+                100 * second.select.a_second / first.select.a_second);
     if (connections == 1) return;
     std::printf("  memory of an idle connection: plain %.0f KB, program %.0f KB, after the selects %.0f KB\n", plain_memory,
-                (fresh - first) / (connections - 1), (used - first) / (connections - 1));
+                first.fresh_memory / (connections - 1), first.used_memory / (connections - 1));
 }
 
 } // namespace

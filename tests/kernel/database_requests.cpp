@@ -52,6 +52,8 @@ void define(Kernel& kernel, const Table& table) {
     describe(message, table.id, table.name, table.database);
     message.table.structure_id = table.structure;
     message.table.access_right = table.access;
+    message.table.DB_DeepCol = table.time_column;
+    message.table.time_depth = table.time_depth;
     set(message.table.table_name, table.table_name);
     set(message.table.key_columns, table.key_columns);
     kernel.send(message);

@@ -55,6 +55,8 @@ struct Table {
     std::string table_name;        // in the database
     std::string key_columns = "1"; // positions, separated by commas
     std::uint8_t access = writable;
+    std::int32_t time_column = 0; // its position
+    std::int32_t time_depth = 0;  // hours
 };
 
 void define(Kernel& kernel, const Database& database);
@@ -70,6 +72,12 @@ struct Answer {
     std::unique_ptr<m::CTRANSSTATUS> message;
     std::vector<global::TUNIVAL> blocks; // the rows of a read, in the blocks in which they came
 };
+
+// The key of a client's context, from its number; "0" is nobody's.
+inline m::db::TOWNER owner_of(const std::string& number) {
+    const int owner = std::stoi(number);
+    return {static_cast<std::uint32_t>(owner), -owner};
+}
 
 // A number that no request has had.
 std::int32_t next_request();

@@ -39,6 +39,7 @@ Value checked(const std::optional<Value>& value, std::string_view text) {
 struct DatabaseWords::Names {
     Kernel& kernel;
     std::map<std::string, Named> all{};
+    m::db::TOWNER owner{};
 
     const Named& find(const std::string& name) const {
         const auto found = all.find(name);
@@ -59,6 +60,8 @@ using Names = DatabaseWords::Names;
 
 template <class Request>
 Reply asked(Names& names, Request& request) {
+    if constexpr (requires { request.idOwner; }) request.idOwner = names.owner;
+    if constexpr (requires { request.ctrlData.idOwner; }) request.ctrlData.idOwner = names.owner;
     const Answer answer = ask(names.kernel, request);
     Reply reply{outcome_of(*answer.message), {}, {}};
     for (const global::TUNIVAL& block : answer.blocks) {
@@ -122,7 +125,9 @@ Reply table(Names& names, std::string words) {
     object.kinds = structure.kinds;
     Table table{object.id(), name, database.id(), structure.id(), next_word(words)};
     if (!words.empty()) table.key_columns = next_word(words);
-    if (!words.empty()) table.access = static_cast<std::uint8_t>(std::stoi(words));
+    if (!words.empty()) table.access = static_cast<std::uint8_t>(std::stoi(next_word(words)));
+    if (!words.empty()) table.time_column = std::stoi(next_word(words));
+    if (!words.empty()) table.time_depth = std::stoi(words);
     define(names.kernel, table);
     return {};
 }
@@ -268,6 +273,11 @@ Reply close_named(Names& names, std::string words) {
     return {};
 }
 
+Reply owner(Names& names, std::string number) {
+    names.owner = owner_of(number);
+    return {};
+}
+
 struct Word {
     std::string_view name;
     Reply (*run)(Names& names, std::string arguments);
@@ -300,6 +310,7 @@ constexpr Word words[] = {
     {"upsert", control<TDBOPERATION::DB_INSUPD>},
 
     {"close", close_named},
+    {"owner", owner},
 };
 
 } // namespace

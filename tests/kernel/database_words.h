@@ -11,7 +11,7 @@
 //
 //     database NAME DATA-SOURCE [PARAMETERS]
 //     structure NAME COLUMN:KIND ...
-//     table NAME DATABASE STRUCTURE TABLE-NAME [KEYS [ACCESS]]
+//     table NAME DATABASE STRUCTURE TABLE-NAME [KEYS [ACCESS [TIME-COLUMN HOURS]]]
 //     defined
 //
 // Requests. HANDLE and TRANSACTION are names for what the request opens. DATABASE and TABLE may have a transaction behind them,
@@ -28,6 +28,7 @@
 //     insert|update|upsert|delete|read|read_counted TABLE|HANDLE [ROWS | where CONDITION]
 //
 //     close HANDLE|TRANSACTION
+//     owner NUMBER                        on whose behalf the requests are made from now on; 0: nobody's
 #pragma once
 
 #include <cstdint>

@@ -186,6 +186,7 @@ void Kernel::Message_Received(Stream& stream, std::unique_ptr<m::CMESSAGE> messa
     }
     if (observer_) observer_(*message);
     if (const auto* const request = dynamic_cast<const m::CCONNECTMESS*>(message.get())) answer(stream, *request);
+    if (const auto reply = performance_variable.answer(*message)) stream.Send(*reply);
     inbox_.put(std::move(message), std::move(envelope));
 }
 

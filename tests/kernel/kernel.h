@@ -41,6 +41,7 @@
 #include "streams/core/taskpool_pools.h"
 #include "tests/kernel/gate.h"
 #include "tests/kernel/inbox.h"
+#include "tests/kernel/performance_variable.h"
 #include "tests/kernel/ways.h"
 
 namespace stand_in {
@@ -122,6 +123,9 @@ public:
         if (!message) fail_without(messages::External_Name(T{}));
         return message;
     }
+
+    // The kernel answers for it by itself.
+    PerformanceVariable performance_variable;
 
     // --- the end of a connection
 

@@ -12,6 +12,7 @@
 #include "messages/m-info/info.h"
 #include "tests/kernel/console.h"
 #include "tests/kernel/database_words.h"
+#include "tests/kernel/upkeep_words.h"
 
 namespace stand_in {
 
@@ -102,11 +103,16 @@ void show_message(const m::CMESSAGE& message) {
 
 void run_commands(Kernel& kernel, std::istream& lines) {
     DatabaseWords database_words(kernel);
+    UpkeepWords upkeep_words(kernel, database_words);
     for (std::string line; std::getline(lines, line);) {
         if (line.empty() || line.starts_with('#')) continue;
         show("> " + line);
         if (DatabaseWords::knows(line.substr(0, line.find(' ')))) {
             show_reply(database_words.run(line));
+            continue;
+        }
+        if (UpkeepWords::knows(line.substr(0, line.find(' ')))) {
+            show_reply(upkeep_words.run(line));
             continue;
         }
         const std::string name = next_word(line);

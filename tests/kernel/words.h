@@ -5,7 +5,7 @@
 //     tell TaskPool::Task:StackSmallDynamic info
 //     stop
 //
-// The words of database_words.h are among them.
+// The words of database_words.h and upkeep_words.h are among them.
 #pragma once
 
 #include <istream>

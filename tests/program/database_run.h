@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "tests/kernel/database_words.h"
+#include "tests/kernel/upkeep_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/quillon_process.h"
 #include "tests/test_settings.h"
@@ -30,7 +31,9 @@ protected:
         std::string request;
         std::string answer;
     };
-    stand_in::Reply run(const std::string& line) { return words.run(line); }
+    stand_in::Reply run(const std::string& line) {
+        return upkeep.knows(line.substr(0, line.find(' '))) ? upkeep.run(line) : words.run(line);
+    }
     void expect(std::initializer_list<Exchange> exchanges) {
         for (const Exchange& exchange : exchanges) EXPECT_EQ(run(exchange.request).text(), exchange.answer) << exchange.request;
     }
@@ -38,6 +41,8 @@ protected:
     std::string table(const std::string& name) const {
         return database.engine() == Engine::postgresql ? "public." + name : name;
     }
+    // The text log of the process.
+    std::string text_log() const { return content_of(quillon.directory() / "appl/Sample/trace/Quillon.log"); }
 
     const TestSettings settings; // of the kernel
     const WrittenLines written;
@@ -45,4 +50,5 @@ protected:
     stand_in::Kernel kernel;
     QuillonProcess quillon;
     stand_in::DatabaseWords words{kernel};
+    stand_in::UpkeepWords upkeep{kernel, words};
 };

@@ -93,19 +93,19 @@ struct CDB_ANSTESTMSG : CTRANSSTATUS {
     struct FailedTable {
         std::string report;
         krvu::sbutf8::BOUNDED_64 name;
-        std::uint8_t mark = 0;
+        mess32::TRESULTCODE result = mess32::TRESULTCODE::OK; // `OK` when only its columns differ
         bool operator==(const FailedTable&) const = default;
     };
 
-    std::string TestReport;
-    bool TablesFailed = false;
+    std::string TestReport;    // ";TEXT;NUMBER;MISSING": the columns that do not fit, each with a "," behind it
+    bool TablesFailed = false; // all tables were tested, and `tables` has those that failed, if any did
     messages::List<FailedTable> tables;
 
     void leading(auto&& f) { f(tables.count()); }
     void fields(auto&& f) {
         CTRANSSTATUS::fields(f);
         f(TestReport, TablesFailed);
-        f(tables.member(&FailedTable::report), tables.member(&FailedTable::name), tables.member(&FailedTable::mark));
+        f(tables.member(&FailedTable::report), tables.member(&FailedTable::name), tables.member(&FailedTable::result));
     }
     bool operator==(const CDB_ANSTESTMSG&) const = default;
 };
@@ -113,7 +113,7 @@ struct CDB_ANSTESTMSG : CTRANSSTATUS {
 struct CDB_ANSGETTABLEDEFMSG : CTRANSANSWER {
     struct Column {
         krvu::sbutf8::BOUNDED_32 ColumnName;
-        std::uint8_t ColumnFlag = 0; // 1: the database has described it
+        std::uint8_t ColumnFlag = 0; // the column kind that a structure would give it
 
         void fields(auto&& f) { f(ColumnName, ColumnFlag); }
         bool operator==(const Column&) const = default;

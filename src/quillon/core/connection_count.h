@@ -7,7 +7,11 @@
 
 namespace utility {
 
-// Sends the number. Empty until there is somebody who does.
+// Sends it as the value of the database's object. Whichever threads do so at once, the last message is right. The independent
+// connections have no object.
+void Send_Connection_Count(TDBDETAIL& database);
+
+// The program fills it with that at start.
 inline std::atomic<void (*)(TDBDETAIL& database)> send_connection_count = nullptr;
 
 // After every change of the number, with no lock held.

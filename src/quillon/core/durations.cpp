@@ -46,7 +46,6 @@ std::shared_ptr<TTABLEDETAIL> table_of(const TMSGQUEUEEL& request, const TREQUES
 
 // --- the listing
 
-constexpr std::string_view separator = "===================================================================";
 constexpr std::string_view long_mask = "ddd hh:mi:ss.mss";
 
 void print_line(TREQUESTKIND kind, const TOPSTATIST& record) {
@@ -81,9 +80,7 @@ void print_tables(std::uint32_t database_id) {
 void print_choice(std::uint32_t id) {
     const auto database = Lookup_Locked(id);
     if (!database) return Listing_Line("Database with HOBJ" + number::image(id) + " not found!");
-    const auto definition = database->definition.get();
-    Listing_Line("Showing statistics of database " + std::string(definition->name()) + " (" +
-                 std::string(definition->connection.data_source) + ")");
+    Listing_Line("Showing statistics of database " + Database_Heading(*database));
 }
 
 } // namespace
@@ -107,7 +104,7 @@ void Log_Query_Duration(TCONDETAIL& worker, const TMSGQUEUEEL& request, const TR
 bool Time_Statistics(std::string_view databases_wanted, bool is_detailed) {
     const std::optional<std::uint32_t> id = strutils::Parse_Unsigned(databases_wanted);
     if (id) print_choice(*id);
-    Listing_Line(separator);
+    Listing_Line(listing_separator);
 
     std::vector<std::shared_ptr<TDBDETAIL>> chosen;
     databases().Iterate([&](const CDB_CONNECTOBJ& element) {
@@ -121,7 +118,7 @@ bool Time_Statistics(std::string_view databases_wanted, bool is_detailed) {
         if (is_detailed) print_tables(database->id);
     }
     if (chosen.empty()) Listing_Line("No matching databases found.");
-    Listing_Line(separator);
+    Listing_Line(listing_separator);
     return !chosen.empty();
 }
 

@@ -25,15 +25,25 @@ void Db_Write_Log(TDBDETAIL& database, std::string_view text, ConsoleFile file) 
     Write_Log({.log = &database.log, .name = definition->name(), .also_main = definition->parameters.DEBUG}, text, file);
 }
 
-void Log_Request_Error(const TCONDETAIL& worker, std::string_view text, ConsoleFile file) {
-    Write_Log({.log = worker.log, .name = worker.label, .also_main = worker.debug},
-              std::string(worker.name) + std::string(text), file);
+void Log_Request_Error(const nrstruct_sql::TDBCONNECTION& connection, std::string_view text, ConsoleFile file) {
+    Write_Log({.log = connection.log, .name = connection.label, .also_main = connection.debug},
+              std::string(connection.name) + std::string(text), file);
+}
+
+std::string Database_Heading(const TDBDETAIL& database) {
+    const auto definition = database.definition.get();
+    return std::string(definition->name()) + " (" + std::string(definition->connection.data_source) + ")";
 }
 
 void Log_And_Alarm(const LogPlace& place, std::string_view text) {
     const std::string report = std::string(text) + assertutils::information(assertutils::occurrence());
     Write_Log(place, report);
     systemalarms::Send_Alarm(report, true);
+}
+
+void Db_Log_And_Alarm(TDBDETAIL& database, std::string_view text) {
+    const auto definition = database.definition.get();
+    Log_And_Alarm({.log = &database.log, .name = definition->name(), .also_main = definition->parameters.DEBUG}, text);
 }
 
 void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCONDETAIL& worker) {

@@ -31,7 +31,7 @@ struct TCOMMITREFRESH {
 // After a commit: refreshes each table that handles of this database transaction have changed.
 TCOMMITREFRESH Refresh_After_Commit(std::int32_t dbTransId, const std::string& Comment);
 
-// Tells the clients that have registered for the table's operations. Empty until there are such clients.
+// Tells the clients that have registered for the table's operations. The program fills it at start (calltabtrigger.h).
 inline std::atomic<void (*)(std::uint32_t table_id, m::registertabtrigger::TTABOPERATION operation)> notify_table_triggers =
     nullptr;
 

@@ -8,7 +8,6 @@
 #include "process/arguments.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/databases/new_connection.h"
-#include "quillon/records/definitions.h"
 
 namespace utility {
 
@@ -53,20 +52,6 @@ void On_Db_Connect_Def(const m::d::CDB_CONNECTDEFMSG& message) {
     } else {
         Publish_Connection_Count(*database);
     }
-}
-
-std::int32_t Count_Tables(std::uint32_t database_id) {
-    std::int32_t count = 0;
-    tables().Iterate([&](const CDBTABLEOBJ& element) {
-        if (element.Det->definition.get()->database_id() == database_id) ++count;
-    });
-    return count;
-}
-
-bool Has_Exec_Limit() {
-    bool has_one = false;
-    databases().Iterate([&](const CDB_CONNECTOBJ& element) { has_one = has_one || element.Det->execution_limit.seconds != 0; });
-    return has_one;
 }
 
 } // namespace utility

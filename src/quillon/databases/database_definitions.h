@@ -2,7 +2,6 @@
 #pragma once
 
 #include <atomic>
-#include <cstdint>
 
 #include "messages/m-d/database.h"
 
@@ -14,11 +13,5 @@ inline std::atomic<bool> Definitions_Complete = false;
 // A new database, or a new definition of a known one: its connections take over the new settings with their next requests. One
 // that is new or was switched off gets its permanent connections.
 void On_Db_Connect_Def(const m::d::CDB_CONNECTDEFMSG& message);
-
-// How many of the defined tables are in the database.
-std::int32_t Count_Tables(std::uint32_t database_id);
-
-// Whether the execution time of any database's requests is limited.
-bool Has_Exec_Limit();
 
 } // namespace utility

@@ -11,7 +11,9 @@
 #include "messages/m/roots.h"
 #include "process/arguments.h"
 #include "process/consolewin.h"
+#include "quillon/core/calltabtrigger.h"
 #include "quillon/databases/waiting_line.h"
+#include "quillon/diagnostics/performance_variable.h"
 #include "quillon/records/process_state.h"
 #include "quillon/records/queued_request.h"
 
@@ -73,6 +75,8 @@ void ChangeRDStatus() {
     Update_Title_Banner();
     if (Process_Is_Active()) return put(" - going to Active on HOT");
 
+    sv_system_qlndbperf::Close();
+    calltabtrigger::Set_Passive_All();
     put(" - closing all registered contexts");
     abort_all_handles();
     // Now it refuses them all. By its next round the process may be active for another kernel, and would begin for them what

@@ -24,7 +24,10 @@
 #include "quillon/databases/new_connection.h"
 #include "quillon/databases/queue_length.h"
 #include "quillon/databases/redundancy_change.h"
+#include "quillon/diagnostics/performance_samples.h"
+#include "quillon/diagnostics/watchdog.h"
 #include "quillon/records/process_state.h"
+#include "quillon/tables/periodic_delete.h"
 
 namespace utility {
 
@@ -71,10 +74,8 @@ void note_queue_lengths() {
 }
 
 std::vector<std::shared_ptr<TCONDETAIL>> open_permanent_connections() {
-    std::vector<std::shared_ptr<TDBDETAIL>> all;
-    databases().Iterate([&](const CDB_CONNECTOBJ& element) { all.push_back(element.Det); });
     std::vector<std::shared_ptr<TCONDETAIL>> opened;
-    for (const auto& database : all) {
+    for (const auto& database : All_Databases()) {
         try {
             PreConnect(database);
             const synchro::Guard guard(database->lock);
@@ -110,10 +111,15 @@ void Handle_Ans_Connect(const m::CANSCONNECT& message) {
 }
 
 void On_It_Is_All(const m::o::CITISALLMSG&) {
+    sv_system_qlndbperf::Open();
     if (Definitions_Complete.exchange(true)) return;
     if (!arguments::Keep_Console_Window) consolewin::Minimize_Console();
     note_queue_lengths();
-    wait_for_first_attempts(open_permanent_connections());
+    const auto permanent = open_permanent_connections();
+    Start_Periodic_Delete();
+    Start_Watchdog();
+    Start_Performance_Samples();
+    wait_for_first_attempts(permanent);
 }
 
 } // namespace utility

@@ -10,8 +10,8 @@ namespace utility {
 // process, and notes whether the process is the hot one. Ends the process when the kernel has reported an error instead.
 void Handle_Ans_Connect(const m::CANSCONNECT& message);
 
-// The kernel has sent all definitions. The first time the permanent connections of all databases are opened, and the call waits
-// a little for them.
+// The kernel has sent all definitions. Opens the performance variable. The first time it also opens the permanent connections
+// of all databases, starts the periodic delete, the watchdog and the sampling, and waits a little for those connections.
 void On_It_Is_All(const m::o::CITISALLMSG& message);
 
 } // namespace utility

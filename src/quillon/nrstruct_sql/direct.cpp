@@ -100,7 +100,8 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::ini
             parameter.bind(statement, TCOLUMNKIND::TEXT, number, SQL_PARAM_INPUT, Parameter_Type_Of(TCOLUMNKIND::TEXT));
         if (!SQL_SUCCEEDED(bound)) return false;
     }
-    return SQL_SUCCEEDED(statement.execute(sql));
+    const SQLRETURN result = statement.execute(sql);
+    return SQL_SUCCEEDED(result) || result == SQL_NO_DATA; // which says that there was no row to change
 }
 
 std::int32_t Replace_Par_Markers(std::string& text) {

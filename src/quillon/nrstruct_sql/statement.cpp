@@ -183,6 +183,10 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
 
     const Outcome outcome = repeat_after_repair([&] {
         Outcome step = operation.allocate(statement, preparation.operation, preparation.position);
+        if (step == Outcome::done && preparation.max_rows > 0) { // a driver that refuses only takes longer
+            SQLSetStmtAttr(statement.handle(), SQL_ATTR_MAX_ROWS, reinterpret_cast<SQLPOINTER>(SQLLEN{preparation.max_rows}),
+                           0);
+        }
         if (step == Outcome::done && rowset_size > 1) {
             const auto set_options = [&] {
                 return sql_3x::utils::SQLSetScrollOptions(statement.handle(), SQL_CONCUR_READ_ONLY, SQL_SCROLL_FORWARD_ONLY,

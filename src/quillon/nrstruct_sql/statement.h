@@ -169,6 +169,7 @@ struct Preparation {
     std::int32_t rowset_size = 1;  // above 1: a forward-only, read-only cursor that fetches as many rows at once
     const global::TUNIVAL& values; // a record here, without the key mode, says that the text has "#PAR#" markers
     Position position;             // the first of four codes
+    std::int32_t max_rows = 0;     // above 0: the driver is asked to get no more from the database
 };
 
 // Allocates and prepares the statement, with repair. A failure is reported; the statement is the caller's in any case.

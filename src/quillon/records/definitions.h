@@ -102,7 +102,7 @@ struct CCLEARTABLEOBJ {
     std::shared_ptr<TTABLEDETAIL> Det;
     std::shared_ptr<const TTABLEDEFINITION> definition; // that asked for it
     krvu::sbutf8::BOUNDED_32 time_column;               // of a row's time
-    nrcalendar::TTIME last_run = 0.0;
+    std::int64_t last_run = 0;                          // a reading of rt_util::Now()
     std::shared_ptr<TDBDETAIL> database;
     std::uint32_t key() const { return HOBJ; }
 };

@@ -6,6 +6,8 @@
 
 #include "messages/m/connection.h"
 #include "messages/records/mess32.h"
+#include "process/arguments.h"
+#include "quillon/records/parameters.h"
 
 namespace utility {
 
@@ -19,7 +21,12 @@ inline bool Process_Is_Active() {
     return (state == mess32::TRDSTATE::RS_HS || state == mess32::TRDSTATE::RS_TS) && Client_Mode == m::TCLIENTMODE::CM_ACTIVE;
 }
 
-// The period of the connection watchdog in seconds. No worker waits longer without a sign of life.
+// Whether a database may be logged in to: it is not switched off, and not left to the hot process by the option /DBSH.
+inline bool May_Connect(const TDB_PARAMS& parameters) {
+    return !parameters.OFF && (!arguments::Shared_Database || Process_Is_Active());
+}
+
+// After so many seconds without a sign of life a worker counts as hanging. None waits longer without giving one.
 inline std::atomic<std::int32_t> Watchdog_Period = 60;
 
 } // namespace utility

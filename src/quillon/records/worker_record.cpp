@@ -14,13 +14,6 @@ namespace utility {
 
 namespace {
 
-void take_settings(TCONDETAIL& worker, const TDBDEFINITION& definition) {
-    worker.label = definition.object.item.object_name;
-    worker.debug = definition.parameters.DEBUG;
-    worker.utc = definition.connection.times_in_utc;
-    worker.utc_offset = definition.connection.utc_offset;
-}
-
 // What an executor or the network raises costs one answer, not those of the others.
 void refuse_rest(const std::vector<std::unique_ptr<TMSGQUEUEEL>>& waiting) {
     if (waiting.empty()) return;
@@ -50,7 +43,7 @@ TCONDETAIL::TCONDETAIL(TNEWCONNECTION data)
         time_out = own_options->TIM;
     } else {
         name = krvu::sbutf8::BOUNDED_80("con" + number::image(number) + ":");
-        take_settings(*this, *database->definition.get());
+        Take_Settings(*this, *database->definition.get());
     }
 }
 
@@ -66,11 +59,28 @@ TLOGIN TCONDETAIL::login() const {
     return {definition->connection.data_source, definition->connection.user_name, definition->connection.password};
 }
 
+void Take_Settings(nrstruct_sql::TDBCONNECTION& connection, const TDBDEFINITION& definition) {
+    connection.label = definition.object.item.object_name;
+    connection.debug = definition.parameters.DEBUG;
+    connection.utc = definition.connection.times_in_utc;
+    connection.utc_offset = definition.connection.utc_offset;
+}
+
+IdleWait::IdleWait(TCONDETAIL& worker) : worker_(worker) {
+    worker_.last_alive = rt_util::Now();
+    worker_.is_waiting = true;
+}
+
+IdleWait::~IdleWait() {
+    worker_.last_alive = rt_util::Now();
+    worker_.is_waiting = false;
+}
+
 void Begin_Request(TCONDETAIL& worker) {
     worker.last_alive = rt_util::Now();
     worker.busy = true;
     worker.auto_commit = worker.Task_NTC;
-    if (!worker.is_independent()) take_settings(worker, *worker.database->definition.get());
+    if (!worker.is_independent()) Take_Settings(worker, *worker.database->definition.get());
 }
 
 void Reset_Request_State(TCONDETAIL& worker) {

@@ -67,6 +67,7 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
 
     // --- for those who watch the thread. Times are readings of rt_util::Now(), 0 for none.
     std::atomic<bool> busy = false;           // executes a request
+    std::atomic<bool> is_waiting = false;     // see `IdleWait`
     std::atomic<std::int64_t> last_alive = 0; // a sign of life; while it is busy, the beginning of the request
     std::atomic<std::int64_t> idle_since = 0;
     std::atomic<std::int32_t> time_outs = 0; // that the watchdog has found in a row
@@ -74,6 +75,22 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     // --- of the thread alone
     OpenHandles handles;
     std::string comment; // of the request that is executed
+};
+
+// The database's name, its `DEBUG` and how it stores times.
+void Take_Settings(nrstruct_sql::TDBCONNECTION& connection, const TDBDEFINITION& definition);
+
+// While the thread waits of its own accord, for a request or for the time of its next attempt: a sign of life before and after
+// it, and no watchdog takes it for hanging meanwhile.
+class [[nodiscard]] IdleWait {
+public:
+    explicit IdleWait(TCONDETAIL& worker);
+    ~IdleWait();
+    IdleWait(const IdleWait&) = delete;
+    IdleWait& operator=(const IdleWait&) = delete;
+
+private:
+    TCONDETAIL& worker_;
 };
 
 // The thread has taken a request: it is busy, and the connection has the settings of the database as they are now.

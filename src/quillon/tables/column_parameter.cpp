@@ -18,8 +18,10 @@ bool Has_Column(const utility::TTABLECOLUMNS& table, std::int32_t column) {
 
 ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection) {
     const auto place = static_cast<std::size_t>(column - 1);
-    const TCOLUMNKIND kind = table.structure->columns[place].kind;
-    const TCOLUMNDESCRIPT& description = table.descriptions[place];
+    return Column_Parameter_Type(table.structure->columns[place].kind, table.descriptions[place], connection);
+}
+
+ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, const TDBCONNECTION& connection) {
     const bool is_mssql = connection.kind == TDATABASEKIND::MSSQL; // only there, digits and precision are known
     ParameterType type = Parameter_Type_Of(kind);
     if (kind != TCOLUMNKIND::TIMA || description.sql_type > 0) type.sql_type = static_cast<SQLSMALLINT>(description.sql_type);

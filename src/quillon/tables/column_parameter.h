@@ -14,6 +14,8 @@ bool Has_Column(const utility::TTABLECOLUMNS& table, std::int32_t column);
 
 // As what the database gets a value of the column.
 ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection);
+ParameterType Column_Parameter_Type(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description,
+                                    const TDBCONNECTION& connection);
 
 // Into the data trace.
 void Trace_Column_Binding(const TDBCONNECTION& connection, global::TCOLUMNKIND kind, const ParameterType& type);

@@ -155,13 +155,14 @@ bool PrepareAndBindWhere(const WhereBinding& binding, const Operation& operation
 }
 
 bool Bind_Where_Keys(const WhereBinding& binding, std::string_view text, std::int32_t rowset_size, const Operation& operation,
-                     Statement& statement, Parameters& parameters) {
+                     Statement& statement, Parameters& parameters, std::int32_t max_rows) {
     const Preparation preparation{.operation = binding.operation_name,
                                   .text = text,
                                   .key_mode = binding.where.keys.key_mode,
                                   .rowset_size = rowset_size,
                                   .values = binding.where.values,
-                                  .position = binding.position};
+                                  .position = binding.position,
+                                  .max_rows = max_rows};
     if (!Alloc_And_Prepare(operation.connection, statement, preparation, operation.caller)) {
         statement.free();
         return false;

@@ -46,8 +46,9 @@ struct WhereBinding {
 // Buffers that are bound already are used again.
 bool PrepareAndBindWhere(const WhereBinding& binding, const Operation& operation, Statement& statement, Parameters& parameters);
 
-// The same, after it has prepared the statement. With a `rowset_size` above 1 it will fetch as many rows at once.
+// The same, after it has prepared the statement. With a `rowset_size` above 1 it will fetch as many rows at once; for
+// `max_rows` see `Preparation`.
 bool Bind_Where_Keys(const WhereBinding& binding, std::string_view text, std::int32_t rowset_size, const Operation& operation,
-                     Statement& statement, Parameters& parameters);
+                     Statement& statement, Parameters& parameters, std::int32_t max_rows = 0);
 
 } // namespace nrstruct_sql

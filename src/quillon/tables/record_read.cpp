@@ -56,7 +56,7 @@ public:
         connection_.position = D_READRECORD(0);
         trace_sql(connection_, [&] { return "ReadRecord: " + text_; });
         if (!Bind_Where_Keys({"ReadRecord", table_, reading_.where, D_READRECORD(31)}, text_, rowset_size_, operation_,
-                             statement_, parameters_))
+                             statement_, parameters_, reading_.driver_limit))
             return {};
         Outcome outcome = execute();
         if (outcome != Outcome::failed) outcome = bind_columns();

@@ -25,6 +25,7 @@ struct TREADING {
     std::int32_t rows = one_row; // wanted
     std::int32_t row_limit = 1;
     std::function<void(const global::TUNIVAL& block)> send_block = {}; // needed for a limit above a block
+    std::int32_t driver_limit = 0; // above 0: the driver, which else loads the whole result, is asked for no more rows
 };
 
 struct TREADROWS {

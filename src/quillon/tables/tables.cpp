@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "console/textlog.h"
+#include "foundation/memory/rt_util.h"
 #include "foundation/text/image.h"
 #include "quillon/core/systemalarms.h"
 #include "quillon/records/column_list.h"
@@ -52,7 +53,7 @@ std::optional<CCLEARTABLEOBJ> periodic_delete(const std::shared_ptr<TTABLEDETAIL
                           .Det = table,
                           .definition = definition,
                           .time_column = column->column_name,
-                          .last_run = nrcalendar::Clock(),
+                          .last_run = rt_util::Now(),
                           .database = database};
 }
 
@@ -83,6 +84,8 @@ void Handle_Table_Msg(const m::d::CDB_TABLEMSG& message) {
             std::string(definition.name()) + " not found!");
     }
 
+    // First: who still finds its element there knows that the table is defined as the element says.
+    periodic_deletes().Remove(id);
     std::shared_ptr<TTABLEDETAIL> table = Find_Table(id);
     if (table) {
         table->definition.set(std::move(definition));
@@ -91,7 +94,6 @@ void Handle_Table_Msg(const m::d::CDB_TABLEMSG& message) {
         tables().Insert({id, table});
     }
 
-    periodic_deletes().Remove(id);
     if (!structure) return;
     if (auto element = periodic_delete(table, *structure)) periodic_deletes().Insert(*std::move(element));
 }

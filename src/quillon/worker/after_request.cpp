@@ -64,7 +64,7 @@ void WorkerConnection::After_Request() {
     } else if ((con.broken || Is_Not_Open(con)) && con.opening != 0 && is_broken()) {
         Log_Request_Error(con, "[A] disconnected, trying to repare ..");
         if (!con.auto_commit) CloseTrans();
-        if (repair_repeatedly("[A]", is_permanent(con))) spread_reconnect();
+        if (repair_repeatedly("[A]", true)) spread_reconnect();
     }
     con.reopened = false;
     con.broken = false;

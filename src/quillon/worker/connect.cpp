@@ -1,9 +1,7 @@
 #include <thread>
 #include <utility>
 
-#include "foundation/memory/rt_util.h"
 #include "foundation/text/image.h"
-#include "process/arguments.h"
 #include "process/threadvalue.h"
 #include "quillon/core/log.h"
 #include "quillon/records/answers.h"
@@ -49,9 +47,7 @@ void WorkerConnection::set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle
 
 // --- opening
 
-bool WorkerConnection::may_connect() const {
-    return !con.parameters().OFF && (!arguments::Shared_Database || Process_Is_Active());
-}
+bool WorkerConnection::may_connect() const { return May_Connect(con.parameters()); }
 
 bool WorkerConnection::open(std::string_view text, bool no_report) {
     const TLOGIN login = con.login();
@@ -77,7 +73,7 @@ bool WorkerConnection::connect_patiently(std::string_view text) {
             if (failures > 0) Db_Trace(con, "Connected to database, tried" + number::image(failures) + " times");
             return true;
         }
-        if (++failures == 4 && !is_permanent(con)) return false;
+        if (++failures >= 4 && !is_permanent(con)) return false;
         if (failures == 1) Log_Request_Error(con, "error connecting to database");
         sleep(pause_after_failure);
     }
@@ -92,9 +88,8 @@ bool WorkerConnection::Connect_With_Retries(Attempts attempts, std::string_view 
 }
 
 void WorkerConnection::sleep(std::chrono::milliseconds time) const {
-    con.last_alive = rt_util::Now();
+    const IdleWait waiting(con);
     std::this_thread::sleep_for(time);
-    con.last_alive = rt_util::Now();
 }
 
 bool WorkerConnection::is_off() const { return Is_Not_Open(con) && con.parameters().OFF; }

@@ -122,7 +122,7 @@ private:
     // repair.cpp
     void report_closing(std::string_view place) const;
     bool reopen();
-    bool repair_repeatedly(std::string_view label, bool without_end);
+    bool repair_repeatedly(std::string_view label, bool as_permanent); // which goes on for as long as it is one
     void CloseTrans();
     bool is_broken();
 

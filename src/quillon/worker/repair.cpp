@@ -1,4 +1,5 @@
 #include "console/textlog.h"
+#include "quillon/core/handle_listing.h"
 #include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/statement.h"
@@ -62,15 +63,16 @@ void WorkerConnection::report_closing(std::string_view place) const {
                       "->Db " + std::string(con.database->definition.get()->name()) + " " + std::string(con.name) +
                           " closing broken transaction operations (" + std::string(place) + "):",
                       false, false);
+    Show_Handles_Of(con);
 }
 
 // --- between requests
 
-bool WorkerConnection::repair_repeatedly(std::string_view label, bool without_end) {
+bool WorkerConnection::repair_repeatedly(std::string_view label, bool as_permanent) {
     const auto log = [&](std::string_view text) { Log_Request_Error(con, std::string(label) + " " + std::string(text)); };
     Quiet = true;
     bool is_open = reopen();
-    for (int attempt = 1; !is_open && (without_end || attempt < 4) && may_connect(); ++attempt) {
+    for (int attempt = 1; !is_open && (attempt < 4 || (as_permanent && is_permanent(con))) && may_connect(); ++attempt) {
         log("error reconnecting");
         sleep(pause_after_failure);
         is_open = reopen();

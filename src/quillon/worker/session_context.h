@@ -31,8 +31,7 @@ struct TCLIENTCONTEXT {
     std::map<std::string, std::string> parameters;
 };
 
-// Finds the context of an owner, null when it has none. Whoever keeps the contexts fills it at start; until then nobody has
-// one.
+// Finds the context of an owner, null when it has none. The program fills it at start (dbctx.h).
 inline std::shared_ptr<const TCLIENTCONTEXT> (*find_client_context)(const m::db::TOWNER& owner) = nullptr;
 
 // The debug categories DBG.QUILLON.DBCTX and DBG.QUILLON.DBCTX.CSV; registered at start.

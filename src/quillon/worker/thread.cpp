@@ -39,11 +39,15 @@ public:
     }
 
 private:
+    // Null when none has come in time.
+    std::unique_ptr<TMSGQUEUEEL> next_request() {
+        const IdleWait waiting(con_);
+        return con_.MsgQueue.Get(Wait_Time(con_));
+    }
+
     // False at the end of the thread.
     bool serve() {
-        con_.last_alive = rt_util::Now();
-        const auto request = con_.MsgQueue.Get(Wait_Time(con_));
-        con_.last_alive = rt_util::Now();
+        const auto request = next_request();
         worker_.Recheck_Connection(!request);
         if (!request) return stays_idle();
         if (worker_.is_off()) {

@@ -82,12 +82,12 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
     EXPECT_EQ(log.lines("PLANT501"), Lines{"Starting logging"});
 
     arguments::Queue_Log_Threshold = 5;
-    On_It_Is_All({});
+    on_message_thread([] { On_It_Is_All({}); });
     EXPECT_EQ(states(*first), (std::vector{TCONNECTSTATE::AVAIL, TCONNECTSTATE::AVAIL})); // it has waited for them
     EXPECT_TRUE(off->connects.Is_Empty());
     EXPECT_EQ(log.lines(), Lines{"Performance logging is ON"});
     EXPECT_EQ(published.exchange(0), 2);
-    On_It_Is_All({});
+    on_message_thread([] { On_It_Is_All({}); });
     EXPECT_EQ(published.exchange(0), 0);
 
     // From now on a definition does it itself, for a database that is new or was off.
@@ -97,9 +97,6 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
     EXPECT_EQ(define(501, "PRE=3"), first);
     EXPECT_EQ(first->connects.Count(), 2U);
     EXPECT_FALSE(first->log.Enabled());
-    EXPECT_FALSE(Has_Exec_Limit());
-    off->execution_limit.seconds = 5;
-    EXPECT_TRUE(Has_Exec_Limit());
     EXPECT_EQ(published, 3);
     for (const std::uint32_t id : {501U, 502U, 503U}) {
         const auto database = Lookup_Locked(id);

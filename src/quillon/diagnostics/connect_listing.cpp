@@ -1,0 +1,81 @@
+#include "quillon/diagnostics/connect_listing.h"
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "foundation/memory/rt_util.h"
+#include "foundation/text/image.h"
+#include "process/strutils.h"
+#include "quillon/core/handle_listing.h"
+#include "quillon/core/log.h"
+#include "quillon/diagnostics/connections.h"
+#include "values/nrcalendar/pictures.h"
+
+namespace utility {
+
+namespace {
+
+using number::image;
+
+std::string state_text(const TCONDETAIL& worker) {
+    constexpr std::array<const char*, 6> labels = {"init  ,", "avail ,", "normal,", "live  ,", "die   ,", "zombie,"};
+    return labels[enumeration::code(worker.state.load())];
+}
+
+std::string kind_text(const WatchedConnection& connection) {
+    if (connection.kind == ConnectionKind::transactional) return "transact" + image(connection.connect_id);
+    return connection.kind == ConnectionKind::browse ? "non-transact browse" : "non-transact";
+}
+
+std::string status_text(const TCONDETAIL& worker) {
+    if (worker.busy) return "busy (" + Positions_Text(worker) + ")";
+    const std::int64_t since = worker.idle_since;
+    if (since == 0) return " <idle time error>"; // its thread has not begun yet
+    return "idle " + nrcalendar::Interval_Image(rt_util::Seconds_Since(since), "ss.mss");
+}
+
+bool is_wanted(const WatchedConnection& connection, std::int32_t wanted) {
+    const std::int32_t number = connection.worker->number;
+    return wanted == 0 || wanted == number || wanted == -number || wanted == connection.connect_id;
+}
+
+void Show_Connect_Db(TDBDETAIL& database, std::int32_t wanted, bool is_detailed) {
+    const std::string lead = "->Db " + std::string(database.definition.get()->name());
+    const std::vector<WatchedConnection> connections = Connections_Of(database);
+    Listing_Line(lead + image(connections.size()) + " cons");
+    for (const WatchedConnection& connection : connections) {
+        if (!is_wanted(connection, wanted)) continue;
+        const TCONDETAIL& worker = *connection.worker;
+        Listing_Line(lead + " " + std::string(worker.name) + state_text(worker) + image(worker.handles.count()) + " handles, " +
+                     kind_text(connection) + ", " + status_text(worker));
+        if (is_detailed) Show_Handles_Of(worker);
+    }
+}
+
+// An id is answered with what it stands for.
+std::vector<std::shared_ptr<TDBDETAIL>> choose(std::string_view wanted) {
+    const std::optional<std::uint32_t> id = strutils::Parse_Unsigned(wanted);
+    if (!id) return Matching_Databases(wanted);
+    if (const auto database = Lookup_Locked(*id)) {
+        Listing_Line("Showing handles in database " + Database_Heading(*database));
+        return {database};
+    }
+    Listing_Line("Database with HOBJ" + image(*id) + " not found!");
+    return {};
+}
+
+} // namespace
+
+bool Show_Connect(std::string_view databases_wanted, std::int32_t connection, bool is_detailed) {
+    const auto chosen = choose(databases_wanted);
+    Listing_Line(listing_separator);
+    for (const auto& database : chosen) Show_Connect_Db(*database, connection, is_detailed);
+    if (chosen.empty()) Listing_Line("No matching connects found.");
+    Listing_Line(listing_separator);
+    return !chosen.empty();
+}
+
+} // namespace utility

@@ -1,0 +1,55 @@
+#include "quillon/diagnostics/connections.h"
+
+#include <cmath>
+
+#include "foundation/memory/rt_util.h"
+#include "foundation/text/fnmatch.h"
+#include "quillon/records/worker_position.h"
+
+namespace utility {
+
+namespace {
+
+ConnectionKind kind_of(const TCONDETAIL& worker) {
+    if (!worker.Task_NTC) return ConnectionKind::transactional;
+    return worker.IsBrowseConn ? ConnectionKind::browse : ConnectionKind::non_transactional;
+}
+
+} // namespace
+
+std::vector<std::shared_ptr<TDBDETAIL>> All_Databases() {
+    std::vector<std::shared_ptr<TDBDETAIL>> all;
+    databases().Iterate([&](const CDB_CONNECTOBJ& element) { all.push_back(element.Det); });
+    return all;
+}
+
+std::vector<std::shared_ptr<TDBDETAIL>> Matching_Databases(std::string_view mask) {
+    auto matching = All_Databases();
+    std::erase_if(matching, [&](const auto& database) {
+        return !fnmatch::Match(database->definition.get()->name(), mask, false, false);
+    });
+    return matching;
+}
+
+std::vector<WatchedConnection> Connections_Of(TDBDETAIL& database) {
+    std::vector<WatchedConnection> all;
+    const synchro::Guard guard(database.lock);
+    database.connects.Iterate([&](const CLOGCONNECT& element) {
+        all.push_back({element.Det, element.connect_id, kind_of(*element.Det)});
+    });
+    return all;
+}
+
+std::string Positions_Text(const TCONDETAIL& worker) {
+    return Worker_Position_Image(worker.utility_position) + "/" + nrstruct_sql::Image(worker.position);
+}
+
+std::int64_t Seconds_Without_Sign(const TCONDETAIL& worker) {
+    // In this order: a watcher that is held up between them must not make the sign look older than it is.
+    const std::int64_t now = rt_util::Now();
+    if (worker.is_waiting) return 0;
+    const std::int64_t last_alive = worker.last_alive;
+    return last_alive == 0 || last_alive > now ? 0 : std::llround(static_cast<double>(now - last_alive) / 1e9);
+}
+
+} // namespace utility

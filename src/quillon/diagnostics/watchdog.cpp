@@ -1,0 +1,101 @@
+#include "quillon/diagnostics/watchdog.h"
+
+#include <array>
+#include <cstdint>
+#include <exception>
+#include <string>
+#include <string_view>
+#include <thread>
+#include <vector>
+
+#include "console/errortolog.h"
+#include "foundation/text/image.h"
+#include "platform/thread.h"
+#include "process/os_services.h"
+#include "quillon/core/log.h"
+#include "quillon/core/systemalarms.h"
+#include "quillon/diagnostics/connections.h"
+#include "quillon/records/process_state.h"
+
+namespace utility {
+
+namespace {
+
+using number::image;
+
+[[noreturn]] void end_process(TDBDETAIL& database, const TCONDETAIL& worker, const std::string& finding) {
+    const auto definition = database.definition.get();
+    Db_Write_Log(database, "WD: con " + image(worker.number) + ": timeout expired too many times, exiting");
+    Write_Log({.name = definition->name(), .also_main = definition->parameters.DEBUG},
+              "WD: Quillon exits for timeout in " + std::string(worker.name) + " which occured" + finding);
+    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the warning that explains it may still be in the send queue
+    os_services::Terminate_Self(enumeration::code(errortolog::ERROR_KIND::THREAD_CRASH));
+}
+
+void Watchdog_Check_Connection(TDBDETAIL& database, TCONDETAIL& worker) {
+    if (Seconds_Without_Sign(worker) <= Watchdog_Period) {
+        worker.time_outs = 0;
+        return;
+    }
+    const auto definition = database.definition.get();
+    const std::int32_t count = ++worker.time_outs;
+    const std::string finding = image(count) + " times in " + Positions_Text(worker);
+    Db_Write_Log(database, "WD: con" + image(worker.number) + ": timeout expired" + finding);
+    systemalarms::Send_Alarm("Database " + std::string(definition->name()) + ", connection" + image(worker.number) +
+                                 ": watchdog timeout expired" + image(count) + " times",
+                             false);
+    if (const std::int32_t limit = definition->parameters.WDC; limit > 0 && count >= limit)
+        end_process(database, worker, finding);
+}
+
+// "WD: 3 (2/1/0) cons:avail- 1,normal- 2, handles- 4,"
+std::string summary(const std::vector<WatchedConnection>& connections) {
+    constexpr std::array<std::string_view, 6> state_labels = {"init-", "avail-", "normal-", "live-", "die-", "zombie-"};
+    std::array<std::int64_t, state_labels.size()> states{};
+    std::array<std::int64_t, connection_kinds> kinds{};
+    std::int64_t handles = 0;
+    for (const WatchedConnection& connection : connections) {
+        ++states[enumeration::code(connection.worker->state.load())];
+        ++kinds[static_cast<std::size_t>(connection.kind)];
+        handles += connection.worker->handles.count();
+    }
+    const auto of_kind = [&](ConnectionKind kind) { return number::decimal(kinds[static_cast<std::size_t>(kind)]); };
+    std::string text = "WD:" + image(connections.size()) + " (" + of_kind(ConnectionKind::non_transactional) + "/" +
+                       of_kind(ConnectionKind::transactional) + "/" + of_kind(ConnectionKind::browse) + ") cons:";
+    const auto add = [&](std::string_view label, std::int64_t count) {
+        if (count > 0) text += std::string(label) + image(count) + ",";
+    };
+    for (std::size_t state = 0; state < states.size(); ++state) add(state_labels[state], states[state]);
+    add(" handles-", handles);
+    return text;
+}
+
+void Watchdog_Check_Database(TDBDETAIL& database) {
+    const std::vector<WatchedConnection> connections = Connections_Of(database);
+    try {
+        for (const WatchedConnection& connection : connections) Watchdog_Check_Connection(database, *connection.worker);
+    } catch (const std::exception&) {
+        Db_Log_And_Alarm(database, "Watchdog Apply exception: ");
+    }
+    if (database.definition.get()->parameters.DEBUG && !connections.empty()) Db_Write_Log(database, summary(connections));
+}
+
+void watch() try {
+    for (;;) {
+        std::this_thread::sleep_for(watchdog_tick.load());
+        Watchdog_Check();
+    }
+} catch (const std::exception&) {
+    Log_And_Alarm(no_database, "Watchdog Task exception: ");
+}
+
+} // namespace
+
+void Watchdog_Check() {
+    for (const auto& database : All_Databases()) Watchdog_Check_Database(*database);
+    Watchdog_Check_Database(*Independent_Db());
+}
+
+void Start_Watchdog() { platform::Thread("watchdog", 64'000, watch); }
+
+} // namespace utility

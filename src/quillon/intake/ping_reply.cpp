@@ -1,0 +1,19 @@
+#include "quillon/intake/ping_reply.h"
+
+#include "client/send.h"
+
+namespace ping_reply {
+
+namespace {
+
+template <class Ping>
+void echo(Ping reply) {
+    client::Send_Message(reply);
+}
+
+} // namespace
+
+void On_Ping(const m::ping::CPING& ping) { echo(ping); }
+void On_Ping_Uni(const m::ping::CPINGUNI& ping) { echo(ping); }
+
+} // namespace ping_reply

@@ -1,0 +1,40 @@
+// What table tests and requests for a table's columns have in common: each runs on a thread of its own, with connections of
+// its own, so it neither waits for a worker nor holds one up. There is no limit to their number.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string_view>
+
+#include "messages/m/roots.h"
+#include "quillon/records/answers.h"
+#include "quillon/tables/own_connection.h"
+
+namespace utility {
+
+struct TINDEPENDENTKIND {
+    std::string_view thread_name;
+    std::string_view exception_text; // begins the report of what was raised
+};
+
+using MakeAnswer = std::function<std::unique_ptr<m::CTRANSSTATUS>()>;
+
+// Does the work on a new thread, and sends what it gives. When it raises something, or no thread can be made, that is reported
+// and `failure` gives the answer. Both hold copies of what they need.
+void Answer_Independently(const TINDEPENDENTKIND& kind, std::uint32_t priority, MakeAnswer work, MakeAnswer failure);
+
+// Opens a connection to the database, once, and gives the result of the action on it. Else the reason why there is none:
+// `OBJECT_NOT_FOUND` for an unknown database and while the process is not active, `QLN_OFF`, `DATABASE_OPEN_ERROR`; and
+// `OTHER_ERROR` after an exception, which is reported.
+mess32::TRESULTCODE Independent_Test(const TINDEPENDENTKIND& kind, std::uint32_t database_id,
+                                     const std::function<mess32::TRESULTCODE(OwnConnection&)>& action);
+
+// A success for `OK`, else an error.
+template <class Status>
+std::unique_ptr<Status> Independent_Answer(std::int32_t transaction_id, mess32::TRESULTCODE result) {
+    using enum mess32::TTRANSSTATUS;
+    return Status_Answer<Status>(transaction_id, {.result = result}, result == mess32::TRESULTCODE::OK ? TR_SUCCESS : TR_ERROR);
+}
+
+} // namespace utility

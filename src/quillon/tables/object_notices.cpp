@@ -1,0 +1,46 @@
+#include "quillon/tables/object_notices.h"
+
+#include <string>
+#include <utility>
+
+#include "client/send.h"
+#include "console/textlog.h"
+#include "foundation/text/image.h"
+#include "quillon/core/calltabtrigger.h"
+#include "quillon/records/databases.h"
+#include "quillon/records/definitions.h"
+
+namespace utility {
+
+namespace {
+
+void log(const std::string& text) { textlog::Put_Line(textlog::Default_Log(), text, false, false); }
+
+} // namespace
+
+void Handle_New_Status(const m::o::CNEWSTATUS& notice) {
+    if (notice.new_status != m::o::CNEWSTATUS::withdrawn) return;
+    if (!structures().Remove(notice.object_id)) {
+        return log("Error: got CNewStatus with ID" + number::image(notice.object_id) + " and structure not found in tree");
+    }
+    m::o::COBJECTCLOSE close;
+    close.ObjID = notice.object_id;
+    close.access = global::TACCESS::READ;
+    client::Send_Message(close, {.priority = notice.header.priority});
+}
+
+void Handle_Object_Delete(const m::o::COBJECTDELETE& notice) {
+    const std::uint32_t id = notice.object_id;
+    if (tables().Remove(id)) {
+        periodic_deletes().Remove(id);
+        calltabtrigger::Table_Deleted(id);
+    } else if (const auto database = Lookup_Locked(id)) {
+        TDBDEFINITION definition = *database->definition.get();
+        definition.parameters.PRE = 0;
+        database->definition.set(std::move(definition));
+    } else {
+        log("Error: object with ID" + number::image(id) + " not found in table list, cannot delete!");
+    }
+}
+
+} // namespace utility

@@ -1,0 +1,41 @@
+#include "quillon/tables/own_connection.h"
+
+#include <utility>
+
+#include "quillon/core/log.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+
+namespace utility {
+
+OwnConnection::OwnConnection(TDBDETAIL& its_database, std::string_view session, std::string purpose)
+    : database(its_database), definition(database.definition.get()), purpose_(std::move(purpose)) {
+    con.log = &database.log;
+    con.name = krvu::sbutf8::BOUNDED_80(std::string(session) + std::string(definition->connection.data_source));
+    Take_Settings(con, *definition);
+}
+
+OwnConnection::~OwnConnection() {
+    if (!Is_Not_Open(con)) CloseDatabase(con, false, caller());
+}
+
+bool OwnConnection::open() {
+    const sqlrec32::TDBCONNECTDATA& login = definition->connection;
+    return OpenDatabase(login.data_source, con, login.user_name, login.password, purpose_, false);
+}
+
+bool OwnConnection::repair(const nrstruct_sql::Statement& failed) {
+    Handle_Stmt_Error(con, failed, caller());
+    if (was_broken_) return false;
+    if (!IsConnectionBroken(con)) {
+        Log_Request_Error(con, "Connection not broken.");
+        return false;
+    }
+    Log_Request_Error(con, "Broken connection detected, reopening ..");
+    was_broken_ = true;
+    CloseDatabase(con, true);
+    const bool is_open = open();
+    Log_Request_Error(con, is_open ? "success!" : "failure!", ConsoleFile::debug);
+    return is_open;
+}
+
+} // namespace utility

@@ -1,0 +1,49 @@
+// A connection that one thread opens for one piece of work, beside those of the workers.
+//
+//     OwnConnection own(*database, "Periodic delete ", "<Periodic delete>");
+//     if (own.open()) ExecDirect(text, own.con, own.caller());
+//
+// It stands in no registry: no request gets it, it counts against no limit, no watchdog sees it, and its session works for no
+// client.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/records/databases.h"
+
+namespace utility {
+
+class OwnConnection final : public nrstruct_sql::TWORKERCONTEXT {
+public:
+    // Closed, with the settings that the database has now. Its session's name is `session` and the data source; `purpose` says
+    // in reports what it is for.
+    OwnConnection(TDBDETAIL& its_database, std::string_view session, std::string purpose);
+    ~OwnConnection(); // closes
+    OwnConnection(const OwnConnection&) = delete;
+    OwnConnection& operator=(const OwnConnection&) = delete;
+
+    TDBDETAIL& database;
+    const std::shared_ptr<const TDBDEFINITION> definition;
+    nrstruct_sql::TDBCONNECTION con;
+
+    // One attempt; a failure is reported.
+    bool open();
+
+    nrstruct_sql::Caller caller() { return {.context = this}; }
+
+    // Whether it was found broken. It is opened again only the first time.
+    bool was_broken() const { return was_broken_; }
+
+    // --- for the SQL layer
+    bool repair(const nrstruct_sql::Statement& failed) override;
+    std::string describe() const override { return "CONN:" + purpose_; }
+
+private:
+    const std::string purpose_;
+    bool was_broken_ = false;
+};
+
+} // namespace utility

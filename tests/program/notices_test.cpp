@@ -1,0 +1,264 @@
+// What clients and the kernel tell the program beside requests, and what it tells them unasked: pings, triggers, client
+// contexts, objects that go, numbers of connections.
+#include <atomic>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "messages/m-o/notices.h"
+#include "messages/m-ping/ping.h"
+#include "messages/m-registertabtrigger/registertabtrigger.h"
+#include "messages/m/control.h"
+#include "tests/kernel/rows_text.h"
+#include "tests/program/database_run.h"
+#include "values/global/record.h"
+
+using m::registertabtrigger::CREGISTERTABTRIGGER;
+using m::registertabtrigger::CTABOPERATION;
+
+namespace {
+
+struct Notices : DatabaseRun {
+    explicit Notices(Engine engine = Engine::sqlite) : DatabaseRun(engine, "/KD2") { // so idle workers look around often
+        database.client("CREATE TABLE items (id INTEGER PRIMARY KEY, name VARCHAR(20))");
+        run("structure ITEM id:INT name:TEXT");
+        run("table ITEMS PLANT ITEM " + table("items"));
+    }
+
+    std::uint32_t id(const std::string& name) const { return static_cast<std::uint32_t>(words.number(name)); }
+
+    // What the message-processing thread has sent so far has arrived then.
+    void settle() { run("ping 0"); }
+
+    template <class Message>
+    void expect_none() {
+        settle();
+        EXPECT_EQ(kernel.next<Message>(), nullptr);
+    }
+    void expect_abort(std::uint32_t transaction) { EXPECT_EQ(kernel.wait_for<m::CTRANSABORT>()->header.transNr, transaction); }
+};
+
+struct Contexts : Notices {
+    Contexts() : Notices(Engine::postgresql) { run("database ONE " + database.data_source() + " MAX=1;CLOSE=-1"); }
+
+    std::string parameters_of(int owner) {
+        run("owner " + std::to_string(owner));
+        return run("select ONE TXT SELECT rtrim(\"PARAM_NAME\") || '=' || rtrim(\"PARAM_VALUE\") FROM Norda_PROCESS_PARAMS "
+                   "ORDER BY 1")
+            .text();
+    }
+};
+
+} // namespace
+
+TEST_F(Notices, PingsComeBack) {
+    expect({{"ping 0", "OK"}, {"ping 1000", "OK"}});
+    m::ping::CPINGUNI ping;
+    ping.header.priority = 3;
+    ping.ping.replyTo = 77;
+    std::string values = "(5, 'fünf', 5.5)";
+    ping.values = global::all_values(stand_in::next_rows(values));
+    const auto echo = kernel.ask<m::ping::CPINGUNI>(ping);
+    ping.header.priority = 10;
+    ping.header.clientId = stand_in::accepting().info.client_id;
+    EXPECT_TRUE(*echo == ping);
+}
+
+// --- triggers
+
+TEST_F(Notices, TriggersHearOfTheirTable) {
+    run("table OTHER PLANT ITEM items");
+    expect({{"trigger a ITEMS", "TAB_TRIGGER_INSTALLED"},
+            {"trigger b ITEMS", "TAB_TRIGGER_INSTALLED"},
+            {"trigger other OTHER", "TAB_TRIGGER_INSTALLED"},
+            {"insert ITEMS (1, 'one')", "OK"}});
+    for (const std::string name : {"a", "b"}) {
+        const auto envelope = kernel.wait_for<m::CPACKEDMESS>();
+        EXPECT_EQ(envelope->destination_id, 1U);
+        EXPECT_EQ(envelope->header.transKind, 4);
+        EXPECT_EQ(envelope->header.transNr, upkeep.transaction(name));
+    }
+    const auto both_hear = [&](const std::string& operation) { expect({{"notice a", operation}, {"notice b", operation}}); };
+
+    expect({{"begin t PLANT", "OK"}, {"insert ITEMS@t (2, 'two')", "OK"}, {"read ITEMS@t (2)", "OK\n2|two"}});
+    expect_none<CTABOPERATION>();
+    expect({{"commit t", "OK"}});
+    both_hear("TAB_CHANGED");
+
+    m::db::CREFRESHTAB refresh;
+    refresh.DbTableId = id("ITEMS");
+    ask(kernel, refresh);
+    both_hear("TAB_DB_REFRESH_TABLE");
+    run("drop ITEMS");
+    both_hear("TAB_DELETED");
+    quillon.wait_for("CallTabTrigger: TAB_DELETED executed for table HOBJ = " + std::to_string(id("ITEMS")) +
+                     " ( 2 trigger(s) detected).");
+
+    // They outlive the table, but not their transactions.
+    run("table ITEMS PLANT ITEM items");
+    expect({{"finish a", ""}, {"insert ITEMS (3, 'three')", "OK"}, {"notice b", "TAB_CHANGED"}});
+    expect({{"abort b", ""}, {"insert ITEMS (4, 'four')", "OK"}, {"read ITEMS (4)", "OK\n4|four"}});
+    expect_none<CTABOPERATION>();
+}
+
+TEST_F(Notices, TriggersLiveInLastingTransactions) {
+    CREGISTERTABTRIGGER registration;
+    registration.tableId = id("ITEMS");
+    kernel.send(registration); // in none
+    const std::uint32_t one_shot = kernel.begin_transaction(registration);
+    kernel.send_from(55, registration);
+    const auto envelope = kernel.wait_for<m::CPACKEDMESS>();
+    EXPECT_EQ(envelope->destination_id, 55U) << "the abort goes to who has asked";
+    EXPECT_EQ(envelope->header.transNr, one_shot);
+
+    // Two in one transaction hear both, go on after a further message, and end together.
+    run("trigger both 987654");
+    registration.header.transKind = 2;
+    registration.header.transNr = upkeep.transaction("both");
+    kernel.send(registration);
+    m::CTRANSSTATUS further;
+    further.header.transKind = 5;
+    further.header.transNr = upkeep.transaction("both");
+    kernel.send(further);
+    expect({{"notice both", "TAB_TRIGGER_INSTALLED"}, {"insert ITEMS (1, 'one')", "OK"}, {"notice both", "TAB_CHANGED"}});
+    run("finish both");
+    quillon.wait_for("CallTabTrigger: Destroy one CONTEXT for table HOBJ = 987654 - 0 remaining.");
+    run("drop ITEMS");
+    expect_none<CTABOPERATION>();
+}
+
+TEST_F(Notices, AKernelThatGoesAmongNoticesEndsTheProcess) {
+    for (int number = 0; number < 20; ++number) run("trigger t" + std::to_string(number) + " ITEMS");
+    m::db::CDB_CTRLMSG write;
+    write.ctrlData.DbTableId = id("ITEMS");
+    write.ctrlData.bDbsOperation = true;
+    write.ctrlData.operation = m::db::TDBOPERATION::DB_DELETE;
+    write.ctrlData.Condition = "id = 0";
+    for (int count = 0; count < 500; ++count) {
+        write.ctrlData.TransactId = stand_in::next_request();
+        kernel.send(write);
+    }
+    for (int count = 0; count < 20; ++count) run("notice t0");
+    kernel.cut();
+    EXPECT_EQ(quillon.exit_code(), 3);
+    kernel.wait_for_end();
+    while (kernel.next<m::CTRANSSTATUS>()) {
+    }
+}
+
+// --- client contexts
+
+TEST_F(Contexts, EachOwnerFindsItsOwn) {
+    run("declare first 1 user=Žofie shift=2 nothing");
+    run("declare second 2 User=Karl formula=a=b empty=");
+    for (int turn = 0; turn < 2; ++turn) {
+        EXPECT_EQ(parameters_of(1), "OK\nSHIFT=2\nUSER=Žofie");
+        EXPECT_EQ(parameters_of(2), "OK\nEMPTY=\nFORMULA=a=b\nUSER=Karl");
+        EXPECT_EQ(parameters_of(0), "OK");
+    }
+    run("redeclare 1 Shift line=7 USER=Eva");
+    EXPECT_EQ(parameters_of(1), "OK\nLINE=7\nUSER=Eva");
+    run("finish first");
+    EXPECT_EQ(parameters_of(1), "OK");
+    EXPECT_EQ(parameters_of(2), "OK\nEMPTY=\nFORMULA=a=b\nUSER=Karl");
+
+    // A context that begins anew has the version of the old one.
+    run("abort second");
+    run("declare again 2 user=Otto");
+    EXPECT_EQ(parameters_of(2), "OK\nUSER=Otto");
+}
+
+TEST_F(Contexts, RefusedDeclarationsChangeNothing) {
+    run("declare first 1 user=Eva");
+    run("declare twice 1 user=Otto");
+    expect_abort(upkeep.transaction("twice"));
+    run("redeclare 2 user=Karl");
+    quillon.wait_for("%NRQLN-E-DBCTX: Declaration of idOwner =DbCtx[ 2;-2] refused");
+    m::db::CDBCTX_SETPARAMS declaration;
+    declaration.idOwner = stand_in::owner_of("3");
+    declaration.params.push_back("user=Ida");
+    declaration.header.transKind = 5;
+    declaration.header.transNr = upkeep.transaction("first");
+    kernel.send(declaration);
+    quillon.wait_for("%NRQLN-E-DBCTX: Unexpected message M.DB.CDBCTX_SETPARAMS");
+    EXPECT_EQ(parameters_of(1), "OK\nUSER=Eva");
+    EXPECT_EQ(parameters_of(2), "OK");
+    EXPECT_EQ(parameters_of(3), "OK");
+
+    // Two owners of one transaction end together.
+    declaration.header.transKind = 1;
+    kernel.send(declaration);
+    EXPECT_EQ(parameters_of(3), "OK\nUSER=Ida");
+    run("finish first");
+    EXPECT_EQ(parameters_of(1), "OK");
+    EXPECT_EQ(parameters_of(3), "OK");
+}
+
+TEST_F(Notices, ADatabaseWithoutTemporaryTablesServesAllTheSame) {
+    expect({{"declare context 1 user=Eva", ""}, {"owner 1", ""}, {"insert ITEMS (1, 'one')", "OK"}});
+    quillon.wait_for("Norda_PROCESS_PARAMS - Cannot create temporary table!");
+    EXPECT_EQ(database.client("SELECT * FROM items"), "1|one\n");
+}
+
+// --- objects
+
+TEST_F(Notices, AWithdrawnStructureLeavesItsTablesAlone) {
+    expect({{"insert ITEMS (1, 'one')", "OK"}, {"open old ITEMS", "OK"}});
+    m::o::CNEWSTATUS notice;
+    notice.object_id = id("ITEM");
+    notice.header.priority = 13;
+    notice.new_status = 1;
+    kernel.send(notice);
+    expect_none<m::o::COBJECTCLOSE>();
+
+    notice.new_status = 2;
+    kernel.send(notice);
+    kernel.send(notice);
+    const auto closed = kernel.wait_for<m::o::COBJECTCLOSE>();
+    EXPECT_EQ(closed->ObjID, id("ITEM"));
+    EXPECT_EQ(closed->access, global::TACCESS::READ);
+    EXPECT_EQ(closed->header.priority, 13U);
+    expect_none<m::o::COBJECTCLOSE>();
+    EXPECT_NE(
+        text_log().find("Error: got CNewStatus with ID " + std::to_string(id("ITEM")) + " and structure not found in tree"),
+        std::string::npos);
+
+    run("open new ITEMS");
+    for (const std::string target : {" ITEMS ", " new "}) {
+        for (const std::string word : {"read", "read_counted", "insert", "update", "upsert", "delete"}) {
+            EXPECT_TRUE(run(word + target + "(1, 'uno')").outcome.starts_with("TR_ERROR ")) << word << target;
+        }
+    }
+    EXPECT_EQ(database.client("SELECT * FROM items"), "1|one\n");
+    expect({{"read old (1)", "OK\n1|one"},
+            {"structure ITEM id:INT name:TEXT", ""},
+            {"insert ITEMS (2, 'two')", "OK"},
+            {"delete ITEMS (1)", "OK"},
+            {"read ITEMS", "OK\n2|two"}});
+
+    expect({{"drop ITEMS", ""}, {"read ITEMS", "TR_ERROR QLN_SEQUENCE_ERROR"}, {"drop ITEMS", ""}, {"ping 0", "OK"}});
+    EXPECT_NE(
+        text_log().find("Error: object with ID " + std::to_string(id("ITEMS")) + " not found in table list, cannot delete!"),
+        std::string::npos);
+}
+
+TEST_F(Notices, TheKernelSeesTheNumberOfConnections) {
+    const auto count_becomes = [&](std::int32_t count) {
+        const auto message = kernel.wait_for<m::o::NV>(
+            [&](const m::o::NV& each) { return each.id == id("TWO") && each.value.integer() == count; });
+        EXPECT_TRUE(message->value.status.has(global::TSTATUSBIT::VALID));
+        EXPECT_NEAR(message->value.time, nrcalendar::Clock(), 120);
+    };
+    expect({{"select DSN=" + database.data_source() + " INT SELECT 7", "OK\n7"}});
+    run("database TWO " + database.data_source() + " PRE=2");
+    count_becomes(2);
+    expect({{"begin a TWO", "OK"}, {"begin b TWO", "OK"}, {"begin c TWO", "OK"}});
+    count_becomes(3);
+    while (kernel.next<m::o::NV>({}, [&](const m::o::NV& each) { return each.id == id("TWO"); })) {
+    }
+    for (const std::string name : {"a", "b", "c"}) run("close " + name);
+    count_becomes(2);
+    run("drop TWO");
+    count_becomes(0);
+    EXPECT_EQ(kernel.next<m::o::NV>({}, [](const m::o::NV& each) { return each.id == 0; }), nullptr);
+}
