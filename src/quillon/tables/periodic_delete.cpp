@@ -61,13 +61,20 @@ std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, const s
     return is_done ? "Delete data end" : error("rows were not deleted");
 }
 
+std::string statement_for(const CCLEARTABLEOBJ& table, const OwnConnection& own) {
+    const std::string name =
+        Qualified_Table_Name(own.con, own.definition->connection.user_name, table.definition->table.table_name);
+    const std::string column = QuoteIdentifier(own.con, table.time_column);
+    std::string text = "DELETE FROM " + name + " WHERE " + column + "<" + std::string(Parameter_Marker());
+    // There the column's type says nothing about its values, and every number is less than a time.
+    if (own.con.driver.has_loose_types) text += " AND " + column + " LIKE '____-__-__%'";
+    return text;
+}
+
 void clear(const CCLEARTABLEOBJ& table) {
     OwnConnection own(*table.database, session, "<Periodic delete>");
     if (!own.open()) return;
-    const std::string statement =
-        "DELETE FROM " +
-        Qualified_Table_Name(own.con, own.definition->connection.user_name, table.definition->table.table_name) + " WHERE " +
-        QuoteIdentifier(own.con, table.time_column) + "<" + std::string(Parameter_Marker());
+    const std::string statement = statement_for(table, own);
     qln_trace::Warning(own.con.log, "Delete data start " + statement);
     qln_trace::Warning(own.con.log, delete_rows(table, own, statement));
 }

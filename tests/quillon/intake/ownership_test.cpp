@@ -1,12 +1,21 @@
-// Many clients open, use and close handles while the kernel defines everything anew: each request that wants an answer gets it
-// once, and in the end nothing is left of them.
+// Many clients open, use and close handles while the kernel defines everything anew or takes it back, and while all are at work
+// who watch them: each request that wants an answer gets it once, and in the end nothing is left of them.
 #include "messages/m-d/database.h"
 #include "messages/m-d/structures.h"
 #include "platform/process_figures.h"
 #include "process/periodic_actions.h"
+#include "quillon/core/calltabtrigger.h"
+#include "quillon/core/connection_count.h"
+#include "quillon/core/refresh.h"
+#include "quillon/databases/database_definitions.h"
+#include "quillon/diagnostics/performance_watchdog.h"
+#include "quillon/diagnostics/watchdog.h"
 #include "quillon/intake/handlers.h"
 #include "quillon/script/executors.h"
 #include "quillon/tables/executors.h"
+#include "quillon/tables/periodic_delete.h"
+#include "quillon/worker/dbctx.h"
+#include "tests/kernel/upkeep_words.h"
 #include "tests/quillon/databases/databases_run.h"
 
 using namespace utility;
@@ -21,17 +30,51 @@ protected:
     Ownership() {
         Set_Script_Executors();
         Set_Table_Executors();
+        find_client_context = &dbctx::Find_Context;
+        notify_table_triggers = &calltabtrigger::Execute_Operation;
+        send_connection_count = &Send_Connection_Count;
         periodic_actions::pause = std::chrono::milliseconds(1);
         periodic_actions::Add(nullptr); // its thread is there from the beginning
         on_message_thread([] { handlers::Register_Process_Handlers(); });
         define("NTC=3;MAX=9");
+        start_watching();
     }
     ~Ownership() override {
         periodic_actions::pause = std::chrono::seconds(1);
+        set_watching_times(std::chrono::hours(1));
+        Definitions_Complete = false;
+        send_connection_count = nullptr;
         client::Process_Hook = nullptr;
+        periodic_deletes().Clear();
         databases().Clear();
         tables().Clear();
         structures().Clear();
+    }
+
+    static void set_watching_times(std::chrono::milliseconds time) {
+        watchdog_tick = performance_watchdog_tick = pause_between_scans = pause_between_tables = time;
+    }
+    void start_watching() {
+        set_watching_times(std::chrono::milliseconds(2));
+        periodic_delete_interval = std::chrono::milliseconds(0);
+        upkeep.run("variable PLANT SELF.QLN");
+        stand_in::end_definitions(kernel);
+        upkeep.run("hark SET_WATCHDOG * 1");
+    }
+    // What else the kernel and operators do meanwhile.
+    void disturb(int round) {
+        const std::string table = std::to_string(table_id), structure = std::to_string(structure_id);
+        const std::string words[] = {"trigger watcher " + table,
+                                     "declare context 1 round=" + std::to_string(round),
+                                     "hark SHOW_CONNECT DETAIL",
+                                     "test " + std::to_string(database_id),
+                                     "redeclare 1 user=Eva",
+                                     round % 3 == 0 ? "withdraw " + structure : "hark SHOW_HANDLE " + structure,
+                                     round % 5 == 0 ? "drop " + table : "hark TIME_STATISTICS DETAIL",
+                                     "hark SHOW_HANDLE * INFO",
+                                     "finish watcher",
+                                     "abort context"};
+        for (const std::string& line : words) upkeep.run(line);
     }
 
     template <class Message>
@@ -48,7 +91,9 @@ protected:
         database.connection.parameters = krvu::sbutf8::BOUNDED_80(parameters);
         kernel.send(database);
         auto structure = named<m::d::CSTRUCTMSG>(structure_id, "ITEM");
-        structure.columns.resize(1);
+        structure.columns.resize(2);
+        structure.columns.back().column_name = "taken";
+        structure.columns.back().kind = global::TCOLUMNKIND::TIMA;
         structure.columns.front().column_name = "id";
         structure.columns.front().kind = global::TCOLUMNKIND::INT;
         kernel.send(structure);
@@ -57,6 +102,8 @@ protected:
         table.table.structure_id = structure_id;
         table.table.table_name = "items";
         table.table.access_right = TTABLEDEFINITION::read_and_write;
+        table.table.DB_DeepCol = 2;
+        table.table.time_depth = 24;
         kernel.send(table);
     }
 
@@ -69,7 +116,7 @@ protected:
             const std::int32_t script = open<CSQL_CONNECTMSG>([](auto& request) { request.DbTableId = database_id; });
             EXPECT_TRUE(ask<CSQL_EXECDIRECT>([&](auto& request) {
                 request.Handle = script;
-                request.Statement = "CREATE TABLE IF NOT EXISTS items (id INTEGER)";
+                request.Statement = "CREATE TABLE IF NOT EXISTS items (id INTEGER, taken TIMESTAMP)";
             }));
             close(script);
         }
@@ -84,10 +131,15 @@ protected:
             }));
             ask<CDBTRANSACTIONCONTROL>([&](auto& request) { request.dbTransId = transaction; });
             close(transaction);
-            ask<CDB_CTRLMSG>([](auto& request) {
-                request.ctrlData.DbTableId = table_id;
-                request.ctrlData.bDbsOperation = true;
-            });
+            for (const TDBOPERATION operation : {TDBOPERATION::DB_READ, TDBOPERATION::DB_DELETE}) {
+                ask<CDB_CTRLMSG>([&](auto& request) {
+                    request.ctrlData.idOwner = stand_in::owner_of("1");
+                    request.ctrlData.DbTableId = table_id;
+                    request.ctrlData.bDbsOperation = true;
+                    request.ctrlData.operation = operation;
+                    request.ctrlData.Condition = "id = 0";
+                });
+            }
             close(script);
         }
 
@@ -144,6 +196,9 @@ protected:
         settle(kernel);
         end_workers(*Lookup_Locked(database_id));
     }
+
+    const stand_in::DatabaseWords objects{kernel};
+    stand_in::UpkeepWords upkeep{kernel, objects};
 };
 
 // The last thread may still be ending, and others read files now and then.
@@ -172,16 +227,16 @@ TEST_F(Ownership, NothingIsLostOrLeft) {
         std::vector<std::jthread> threads;
         for (int number = 1; number <= clients; ++number) {
             threads.emplace_back([&, number] {
-                Client client(kernel, number * 1000);
+                Client client(kernel, 1'000'000 + number * 1000); // apart from the numbers of the words
                 for (int round = 0; round < rounds; ++round) client.work();
                 answered += client.answered;
                 served += client.served;
                 --working;
             });
         }
-        for (bool off = false; working > 0; off = !off) {
-            define(off ? "NTC=3;MAX=9;off" : "NTC=3;MAX=9");
-            settle(kernel);
+        for (int round = 0; working > 0; ++round) {
+            define(round % 2 == 1 ? "NTC=3;MAX=9;off" : "NTC=3;MAX=9");
+            disturb(round);
         }
     }
     EXPECT_GT(served, 0);

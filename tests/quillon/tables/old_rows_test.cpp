@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "process/arguments.h"
+#include "quillon/records/databases.h"
 #include "quillon/records/process_state.h"
 #include "quillon/tables/object_notices.h"
 #include "quillon/tables/periodic_delete.h"
@@ -127,8 +128,7 @@ TEST_P(OldRowsOfDatabases, GoOnlyWhereTheColumnHoldsTimes) {
     EXPECT_EQ(ids("dates"), "2\n3\n");
 
     int number = 0;
-    for (const std::string type :
-         {"INTEGER", "BIGINT", "SMALLINT", "DOUBLE PRECISION", "NUMERIC(12,2)", "DECIMAL(12,2)", "TIME"}) {
+    for (const std::string type : {"INTEGER", "BIGINT", "SMALLINT", "DOUBLE PRECISION", "NUMERIC(12,2)", "TIME"}) {
         const std::string name = "other" + std::to_string(++number);
         create(name, type, {type == "TIME" ? "'10:00:00'" : "5"});
         define_table(name);
@@ -143,6 +143,16 @@ TEST_P(OldRowsOfDatabases, GoOnlyWhereTheColumnHoldsTimes) {
     define_table("ancient", 110 * 365 * 24);
     EXPECT_EQ(clear(), Lines{done});
     EXPECT_EQ(ids("ancient"), "2\n");
+}
+
+TEST_F(OldRows, NumbersStayWhereAColumnHoldsAnything) {
+    for (const std::string type : {"TIMESTAMP", "DECIMAL", "TEXT", ""}) {
+        const std::string name = "of_" + type;
+        create(name, type, {"1800000000", "2461400.5", ago(2 * day), ago(0)});
+        define_table(name);
+        EXPECT_EQ(clear(), Lines{done});
+        EXPECT_EQ(ids(name), "1\n2\n4\n") << type;
+    }
 }
 
 TEST_F(OldRows, StayWhenSomethingHasChangedSinceTheScan) {
