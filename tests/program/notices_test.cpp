@@ -41,9 +41,10 @@ struct Notices : DatabaseRun {
 struct Contexts : Notices {
     Contexts() : Notices(Engine::postgresql) { run("database ONE " + database.data_source() + " MAX=1;CLOSE=-1"); }
 
-    std::string parameters_of(int owner) {
+    std::string parameters_of(int owner, const std::string& source = "ONE") {
         run("owner " + std::to_string(owner));
-        return run("select ONE TXT SELECT rtrim(\"PARAM_NAME\") || '=' || rtrim(\"PARAM_VALUE\") FROM Norda_PROCESS_PARAMS "
+        return run("select " + source +
+                   " TXT SELECT rtrim(\"PARAM_NAME\") || '=' || rtrim(\"PARAM_VALUE\") FROM Norda_PROCESS_PARAMS "
                    "ORDER BY 1")
             .text();
     }
@@ -166,6 +167,20 @@ TEST_F(Contexts, EachOwnerFindsItsOwn) {
     run("abort second");
     run("declare again 2 user=Otto");
     EXPECT_EQ(parameters_of(2), "OK\nUSER=Otto");
+}
+
+TEST_F(Contexts, OutliveWhatIsTakenBack) {
+    run("declare first 1 user=Eva");
+    run("table SHOWN ONE ITEM " + table("items") + " 1 1"); // what works through it is never committed
+    for (int turn = 0; turn < 2; ++turn) EXPECT_EQ(parameters_of(1, "SHOWN"), "OK\nUSER=Eva");
+
+    run("begin t PLANT");
+    EXPECT_EQ(parameters_of(1, "PLANT@t"), "OK\nUSER=Eva");
+    run("rollback t");
+    EXPECT_EQ(parameters_of(1, "PLANT@t"), "OK\nUSER=Eva");
+
+    run("select ONE INT SELECT pg_terminate_backend(pg_backend_pid())::int");
+    EXPECT_EQ(parameters_of(1), "OK\nUSER=Eva") << "in the new session";
 }
 
 TEST_F(Contexts, RefusedDeclarationsChangeNothing) {

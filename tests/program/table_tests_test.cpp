@@ -38,6 +38,10 @@ struct TableInformation : DatabaseRun, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(Databases, TableInformation, testing::ValuesIn(engines), engine_name);
 
+// PostgreSQL's driver loads all rows whatever it is asked.
+struct TestRead : TableInformation {};
+INSTANTIATE_TEST_SUITE_P(Databases, TestRead, testing::Values(Engine::sqlite, Engine::mariadb), engine_name);
+
 } // namespace
 
 TEST_F(TableTests, SayWhatDoesNotFit) {
@@ -141,6 +145,14 @@ TEST_P(TableInformation, TellsTheKindsOfColumns) {
         {"insert ITEMS (1, 'one', 'Ústí'), (2, 'two', 'Ø')", "OK"},
         {"test ITEMS", "OK ;;;"},
     });
+}
+
+TEST_P(TestRead, DoesNotLoadTheWholeTable) {
+    // The last row cannot be computed.
+    database.client("INSERT INTO items (a) VALUES (0), (0), (0), (1);"
+                    "CREATE VIEW frail AS SELECT a FROM items WHERE abs(-9223372036854775807 - a) > 0");
+    expect({{"structure ITEM a:INT", ""}, {"table FRAIL PLANT ITEM frail", ""}, {"test FRAIL", "OK ;;;"}});
+    EXPECT_TRUE(run("read FRAIL").outcome.starts_with("TR_ERROR"));
 }
 
 // On SQLite: a server would turn other tests away meanwhile.
