@@ -1,5 +1,6 @@
 #include "streams/dualtcpip/dual_streams.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "streams/dualtcpip/shared_stream.h"
@@ -49,8 +50,9 @@ void CT3OUTPUTSTREAM_DTCPIP::Flush() {
 }
 
 std::size_t CT3OUTPUTSTREAM_DTCPIP::Bytes_Held() const {
+    constexpr std::size_t under_way = 7 << 20;
     const TSTREAM::Unacknowledged bytes = stream_->unacknowledged();
-    return bytes.unsent + (bytes.sent + 7) / 8;
+    return bytes.unsent + bytes.sent - std::min(bytes.sent, under_way);
 }
 
 void CT3OUTPUTSTREAM_DTCPIP::Close() {

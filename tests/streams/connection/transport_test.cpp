@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <future>
 
 #include "streams/connection/stream_header.h"
@@ -61,6 +62,22 @@ TEST(KernelConnection, OverTcpIp) {
         EXPECT_EQ(connected.chain->Description(), kernel.name() + (compression ? "|PACKED" : ""));
         EXPECT_EQ(t3datainputstream::TDATAINPUTSTREAM(connected.chain->Top().input).Read_U32(), 17U);
     }
+}
+
+TEST(KernelConnection, EachOfTwoNetworksHasItsPort) {
+    const TestSettings settings;
+    taskpool_pools::Create_Pools();
+    const Loopback second;
+    const std::int32_t unused_port = Loopback().port();
+    auto opened = std::async(std::launch::async, [&] {
+        return ipc::open_transport({ipc::TTRANSPORT_KIND::IPC_DUALTCPIP, "", "127.0.0.2", unused_port, second.port()});
+    });
+    const commsocket::TSOCKET channel = second.accept();
+    std::array<std::uint8_t, 19> greeting{};
+    ASSERT_TRUE(dico_commsock::Receive_Exact(channel, greeting));
+    dico_commsock::Send_All(channel, std::array<std::uint8_t, 8>{1});
+    EXPECT_EQ(opened.get()->Description(),
+              "DualTCP/IP {127.0.0.1:" + std::to_string(unused_port) + ",127.0.0.2:" + std::to_string(second.port()) + "}");
 }
 
 TEST(KernelConnection, Failures) {

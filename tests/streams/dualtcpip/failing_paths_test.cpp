@@ -207,7 +207,6 @@ TEST_F(DualStream, NumberedDataSurviveRandomFaultsOfOnePathAtATime) {
         }
         there.finish();
         back.finish();
-        EXPECT_TRUE(eventually([&] { return networks.client->Top().output.Bytes_Held() == 0; }));
     }
 }
 

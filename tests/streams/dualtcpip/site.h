@@ -23,6 +23,7 @@
 #include "streams/dualtcpip/acceptor.h"
 #include "streams/dualtcpip/connector.h"
 #include "streams/sockets/dico_commsock.h"
+#include "tests/eventually.h"
 #include "tests/written_lines.h"
 
 namespace t3iostream_dualtcpip {
@@ -35,15 +36,6 @@ using Chain = std::unique_ptr<t3streamchain::Stream_Chain>;
 inline constexpr Times patient{1h, 1h, 1h, 1h, 0ms, 1h, 1h, 1h};
 // Channels are changed and connected again at once, but not given up.
 inline constexpr Times lively{10ms, 100ms, 1h, 10ms, 5ms, 1h, 1h, 200ms};
-
-// False after a minute.
-bool eventually(auto&& condition) {
-    const auto end = std::chrono::steady_clock::now() + 60s;
-    for (; !condition(); std::this_thread::sleep_for(1ms)) {
-        if (std::chrono::steady_clock::now() > end) return false;
-    }
-    return true;
-}
 
 // The statistics objects: one for each stream that anybody still holds.
 inline rti::executive::TRTIPDESCR_ARR living_streams() {

@@ -174,10 +174,10 @@ TEST_F(DualStream, PayloadsWrapAndAreSentAgainUntilAcknowledged) {
 
     peer.b().send(acknowledgement(0xFFFFFFFD) + acknowledgement(1) + payload(0x01020304, "seen"));
     EXPECT_EQ(read(peer.chain), "seen");
-    EXPECT_EQ(output.Bytes_Held(), 70'000U / 8) << "one is behind the oldest, the other beyond the newest";
+    EXPECT_EQ(peer.stream->unacknowledged().sent, 70'000U) << "one is behind the oldest, the other beyond the newest";
     peer.b().send("\3\0"s + u32(0xFFFFFFFF) + "\1\0\0\0\5\3\2\1!"s);
     EXPECT_EQ(read(peer.chain), "!");
-    EXPECT_EQ(output.Bytes_Held(), 4'464U / 8);
+    EXPECT_EQ(peer.stream->unacknowledged().sent, 4'464U);
 
     peer.a().close();
     EXPECT_EQ(peer.b().receive(4'478), "\3\0\5\3\2\1"s + u32(4'464) + u32(0) + data.substr(65'536));
@@ -219,14 +219,25 @@ TEST_F(DualStream, LengthOfFourGigabytesEndsItsChannelAlone) {
     EXPECT_EQ(input_of(peer.chain).Channels_Up(), (PerChannel<bool>{false, true}));
 }
 
-TEST_F(DualStream, WriterNeverWaitsForThePeer) {
+TEST_F(DualStream, WriterNeverWaitsAndSaysWhatItHolds) {
     const Attached peer(0, patient);
     // Small ones, which the writer sends itself until the socket takes only a part of one.
     const auto text = [](std::uint32_t number) { return std::string(7'001, static_cast<char>(number)); };
     constexpr std::uint32_t count = 3'000;
     for (std::uint32_t number = 0; number < count; ++number) write(peer.chain, text(number));
-    EXPECT_GT(peer.chain->Top().output.Bytes_Held(), 8'000'000U) << "what has not left counts in full";
+    const auto held = [&] { return peer.chain->Top().output.Bytes_Held(); };
+    constexpr std::size_t all_but_7_mib = count * 7'001 - (7 << 20);
+    EXPECT_GE(held(), all_but_7_mib);
     for (std::uint32_t number = 0; number < count; ++number) ASSERT_EQ(peer.a().receive(7'011), payload(number, text(number)));
+    EXPECT_EQ(held(), all_but_7_mib);
+    peer.b().send(acknowledgement(999));
+    EXPECT_TRUE(eventually([&] { return held() == all_but_7_mib - 1'000 * 7'001; }));
+
+    peer.stream->stall(CHANNEL_A);
+    write(peer.chain, "waits");
+    peer.b().send(acknowledgement(count - 1));
+    EXPECT_TRUE(eventually([&] { return held() == 5; })) << "what has not left counts in full";
+    peer.chain->Abort();
 }
 
 TEST_F(DualStream, AbortGivesUpBothDirections) {
