@@ -124,8 +124,7 @@ TEST_F(DualStream, ClosingEndsAHandshakeThatWaits) {
     auto started = std::async([&] { return connect(site.port(), silent.port(), CHANNEL_A, times); });
     // The second channel may be the first to try registering.
     std::optional<Wire> b;
-    while (b.emplace(silent.accept()).receive(19).back() != '\1') {
-    }
+    while (b.emplace(silent.accept()).receive(19).back() != '\1') b.reset();
     started.get().reset();
     b->receive(8);
     EXPECT_EQ(b->receive(), "end");

@@ -59,7 +59,7 @@ TEST_F(DualStream, ConnectingSideHandshake) {
     times.retry = 1ms;
     auto started = std::async([&] { return connect(network_a.port(), network_b.port(), CHANNEL_B, times); });
 
-    // Both introduce themselves, and one registers; a key of 0 is a failure, after which the other one has its turn.
+    // Both introduce themselves, one registers, and the other one waits for the key.
     const commsocket::TSOCKET sockets[] = {network_a.accept(), network_b.accept()};
     const Wire wires[] = {Wire(sockets[0]), Wire(sockets[1])};
     EXPECT_EQ(wires[0].receive(18), service + "\0\1"s);
@@ -67,26 +67,21 @@ TEST_F(DualStream, ConnectingSideHandshake) {
     commsocket::TSOCKETSET speaking{.Sockets = {sockets[0], sockets[1]}}, none{.Used = false};
     ASSERT_TRUE(commsocket::Select_Set(speaking, none, 60s).Ready);
     const std::size_t first = speaking.Ready[0] ? 0 : 1;
-    EXPECT_EQ(wires[first].receive(), "\0"s);
-    wires[first].send("\0\0\0\0\7\0\0\0"s);
-    EXPECT_EQ(wires[first].receive(), "end");
-    const Wire& registered = wires[1 - first];
+    const Wire& registered = wires[first];
     EXPECT_EQ(registered.receive(), "\0"s);
     const std::string key = "\x11\x22\x33\x44\x55\x66\x77\x88";
     registered.send(key + payload(5, "right behind the key"));
     const Chain chain = started.get();
     EXPECT_EQ(read(chain), "right behind the key");
 
-    const Loopback& network = first == 0 ? network_a : network_b;
-    const std::string attach = service + (first == 0 ? "\0\1\1"s : "\1\0\1"s) + key;
-    {
-        const Wire attached(network.accept());
-        EXPECT_EQ(attached.receive(27), attach);
-        attached.send("\1"s + payload(6, "on the other channel") + "\2\0\0\0\0\0"s);
-        EXPECT_EQ(read(chain), "on the other channel");
-    }
-    const Wire refused(network.accept());
-    EXPECT_EQ(refused.receive(27), attach);
+    const Wire& attached = wires[1 - first];
+    EXPECT_EQ(attached.receive(9), "\1" + key);
+    attached.send("\1"s + payload(6, "on the other channel"));
+    EXPECT_EQ(read(chain), "on the other channel");
+
+    attached.send("\2\0\0\0\0\0"s); // no payload is empty: the channel is given up, and comes again
+    const Wire refused((first == 0 ? network_b : network_a).accept());
+    EXPECT_EQ(refused.receive(27), service + (first == 0 ? "\1\0\1"s : "\0\1\1"s) + key);
     refused.send("\0"s);
     EXPECT_EQ(read(chain), "end") << "although one channel is up";
     registered.send(payload(7, "behind the end"));
@@ -98,6 +93,13 @@ TEST_F(DualStream, ConnectFailures) {
     EXPECT_EQ(Start({"127.0.0.1", nobody}, {"127.0.0.1", nobody}, CHANNEL_B, patient).error->Message(),
               "No channel connected.");
     EXPECT_EQ(Start({"127.0.0.1", 70'000}, {std::string(300, 'x'), 1}, CHANNEL_ANY).error->Message(), "No channel connected.");
+
+    const Loopback unable;
+    auto started = std::async([&] { return Start({"127.0.0.1", unable.port()}, {"127.0.0.1", nobody}, CHANNEL_ANY, patient); });
+    const Wire registering(unable.accept());
+    EXPECT_EQ(registering.receive(19), service + register_a);
+    registering.send("\0\0\0\0\7\0\0\0"s);
+    EXPECT_EQ(started.get().error->Message(), "No channel connected.");
 
     Site site(patient);
     EXPECT_TRUE(eventually([] { return living_streams().empty(); }));
