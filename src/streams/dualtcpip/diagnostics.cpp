@@ -60,7 +60,7 @@ std::uint32_t Random_Sequence() {
     return generator.next();
 }
 
-std::string image(TCHANNELID channel) { return std::string(enumeration::image(channel)); }
+std::string image(TCHANNELID channel) { return channel == TCHANNELID::CHANNEL_A ? "CHANNEL_A" : "CHANNEL_B"; }
 
 void trace(std::string_view text) {
     if (debuginfo::Is_On(trace_category)) put(text, Line_Kind::D);

@@ -40,6 +40,30 @@ struct TwoNetworks {
     }
 };
 
+// No watchdog runs as long as it lives.
+class WatchdogsHeld {
+public:
+    WatchdogsHeld() {
+        auto action = std::make_unique<Waiting>();
+        action->released = release_.get_future();
+        const auto begun = action->begun.get_future();
+        periodic_actions::Add(std::move(action));
+        begun.wait();
+    }
+
+private:
+    struct Waiting final : periodic_actions::CPACTION {
+        std::promise<void> begun;
+        std::future<void> released;
+        bool Execute() override {
+            begun.set_value();
+            released.wait();
+            return true;
+        }
+    };
+    std::promise<void> release_;
+};
+
 // Small ones, and now and then one as large as they get.
 std::string numbered(std::uint32_t number) {
     std::string text = std::to_string(number) + ";";
@@ -154,15 +178,18 @@ TEST_F(DualStream, ClosingWithOnePathFrozenLeavesNothingBehind) {
     Times times = lively;
     times.silence = 1h;
     times.shutdown = 2s;
+    times.head_start = 200ms;
     for (const TCHANNELID frozen : both_channels) {
         TwoNetworks networks(times);
         EXPECT_TRUE(eventually([&] { return networks.carries(networks.a); }));
         const std::uint32_t connected = descriptors();
-        (frozen == CHANNEL_A ? networks.a : networks.b).freeze();
-        // More than sockets hold.
         const std::string text(largest_payload, 'x');
-        for (int i = 0; i < 500; ++i) write(networks.client, text);
-        networks.client.reset();
+        {
+            const WatchdogsHeld until_it_has_closed;
+            (frozen == CHANNEL_A ? networks.a : networks.b).freeze();
+            for (int i = 0; i < 500; ++i) write(networks.client, text); // more than sockets hold
+            networks.client.reset();
+        }
 
         int arrived = 0;
         while (read(networks.server) == text) ++arrived;
