@@ -14,6 +14,7 @@
 #include "tests/program/database_run.h"
 #include "tests/streams/loopback.h"
 #include "tests/streams/relay.h"
+#include "tests/streams/tls/credentials.h"
 
 using namespace stand_in;
 using ipc::TTRANSPORT_KIND;
@@ -189,6 +190,32 @@ TEST_F(RemoteConsoles, ACallThatFailsIsNotAccepted) {
     EXPECT_FALSE(accepted(TTRANSPORT_KIND::IPC_TCPIP, 1, std::string(300, 'x')));
     EXPECT_EQ(count_of(quillon.log(), "]E CONO connection has failed. Message = "), 2u) << quillon.log();
     EXPECT_TRUE(eventually([&] { return list_objects(kernel) == objects && sockets() == sockets_before; }));
+}
+
+TEST(RemoteConsolesWithTls, NeedACertificateOfTheAuthority) {
+    const TestSettings settings;
+    const WrittenLines written;
+    Kernel kernel;
+    QuillonProcess quillon(kernel.options(),
+                           "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\cfg_Sample\\TLS_Server]\n"
+                           "TLS_CertFile=\"[test]\"\nTLS_KeyFile=\"[test]\"\nTLS_RequiredLevel=\"TLSPeerAuth\"\n" +
+                               credentials::trusted(),
+                           {{"tls_test/server_certificate.pem", credentials::text("own/server_certificate.pem")},
+                            {"tls_test/server_key.pem", credentials::text("own/server_key.pem")}});
+    kernel.wait_for<m::CCONNECTMESS>();
+    const ipc::KernelAddress listener{.host1 = "127.0.0.1", .host2 = "", .port = start_listener(kernel)};
+    RemoteConsole console(listener, true, credentials::client());
+    EXPECT_TRUE(console.chain().Description().ends_with("|TLS|PACKED"));
+    console.start();
+    console.read_until("Successfully Connected");
+
+    auto stranger = credentials::client();
+    stranger.Certificate = credentials::text("foreign/client_certificate.pem");
+    stranger.Private_Key = credentials::text("foreign/client_key.pem");
+    EXPECT_THROW(RemoteConsole(listener, false, stranger), std::runtime_error);
+    console.read_until("certificate verify failed");
+    EXPECT_EQ(RemoteConsole(listener).next(), std::nullopt);
+    console.read_until("The required TLS level is not reached.");
 }
 
 namespace {

@@ -106,7 +106,7 @@ TEST_F(Tls, WhoIsAccepted) {
         {[](auto& client, auto&) { client.Trusted = {""}; }, "no start line", closed},
         {[](auto&, auto& server) { server.Private_Key = ""; }, closed, "no shared cipher"},
         {[](auto&, auto& server) { server.Certificate = "text"; }, closed, "no start line"},
-        {[&](auto&, auto& server) { server.Private_Key = encrypted_key; }, closed, ";error:"},
+        {[&](auto&, auto& server) { server.Private_Key = encrypted_key; }, closed, "bad decrypt"},
         {[&](auto&, auto& server) { server.Private_Key = credentials::text("own/client_key.pem"); }, closed,
          "key values mismatch"},
         {[&](auto&, auto& server) { server.Private_Key = other_type; }, closed, "no certificate assigned"},
