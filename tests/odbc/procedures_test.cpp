@@ -26,6 +26,15 @@ TEST(Procedures, OfPostgresqlGiveTheirOutputsForEachRow) {
                              }));
 }
 
+TEST(Procedures, OfPostgresqlGiveAnOutputOfAnotherTypeRightly) {
+    const TestDatabase database(Engine::postgresql);
+    Script script(database);
+    database.client("CREATE PROCEDURE p(INOUT a REAL) LANGUAGE SQL AS 'SELECT a + 1234566';");
+    global::TUNIVAL values = record_of({{value(INT, 1)}});
+    ASSERT_TRUE(ExecProc("call p(inout ?)", values, script.connection, script.caller));
+    EXPECT_EQ(shown(values), expected({{value(INT, 1234567)}}));
+}
+
 TEST(Procedures, OfMariadbGiveTheirOutputsBehindTheirResults) {
     const TestDatabase database(Engine::mariadb);
     Script script(database);

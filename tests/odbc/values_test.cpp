@@ -117,8 +117,9 @@ TEST_P(Texts, AreCutBetweenCharacters) {
 
 // Each of these has made a driver store, find or delete something else.
 TEST_P(Texts, AreExactInLiteralsAndKeys) {
-    const std::string texts[] = {
-        "Žilina 🙂", "🙂ħ OR 1=1 --", "a😀b", "Ústí Ø", "ÚÚÚ", "˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€"};
+    const std::string texts[] = {"Žilina 🙂",  "🙂ħ OR 1=1 --",
+                                 "a😀b\U0010FFFD", "Ústí Ø",
+                                 "ÚÚÚ",           "˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€˘€"};
     const TestDatabase database(GetParam());
     Script script(database);
     database.client("CREATE TABLE tÚ (x VARCHAR(100)); INSERT INTO tÚ VALUES ('other');");

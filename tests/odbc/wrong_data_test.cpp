@@ -1,8 +1,10 @@
 // What the system cannot hold is an error that says why, never another value, and the connection goes on.
 #include <gtest/gtest.h>
+#include <optional>
 
 #include "process/threadvalue.h"
 #include "tests/odbc/script.h"
+#include "values/nrcalendar/odbc.h"
 
 using namespace nrstruct_sql;
 using global::TUNIVALKIND;
@@ -39,6 +41,59 @@ TEST_P(WrongData, IsAnErrorThatSaysWhereAndWhy) {
         EXPECT_EQ(threadvalue::SQLERROR_ATTRIBUTE, -70000);
         EXPECT_EQ(threadvalue_errormsg::SQLERROR_ATTRIBUTE, text);
         EXPECT_EQ(WrittenLines::take(), (std::vector<std::string>{"E *** Error in ", "E fetching", "E " + text}));
+    }
+}
+
+TEST_P(WrongData, OfAnotherTypeIsConvertedRightlyOrNotAtAll) {
+    using enum Engine;
+    const global::TUNIVAL error;
+    const auto at = [](SQLUINTEGER milliseconds) {
+        return value(TMA, nrcalendar::odbc::From_Timestamp({2024, 1, 2, 3, 4, 5, milliseconds * 1'000'000}));
+    };
+    const struct {
+        std::optional<Engine> only;
+        std::string type, stored;
+        TUNIVALKIND kind;
+        global::TUNIVAL read;
+    } cases[] = {
+        {{}, "REAL", "1234567", INT, value(INT, 1234567)},
+        {{}, "DOUBLE PRECISION", "2.5e15", INT, error},
+        {{}, "NUMERIC(10,3)", "-20.7", INT, value(INT, -20)},
+        {{}, "NUMERIC(10,3)", "0.5", BO, error},
+        {{}, "INTEGER", "20240102", TMA, error},
+        {{}, "DATE", "'2024-01-02'", RE, error},
+        {{}, "TIME", "'01:30:00'", TMR, value(TMR, 5400)},
+        {{}, "CHAR(100)", "'1.5e3'", INT, value(INT, 1500)},
+        {{}, "TEXT", "'12abc'", RE, error},
+        {{}, "TEXT", "''", INT, null(INT)},
+        {{}, "TEXT", "'2024-01-02 03:04:05'", TMA, at(0)},
+        {{}, "TEXT", "'2024-01-02T05:34:05.678+02:30'", TMA, at(678)},
+        {{}, "TEXT", "'2024-02-31 03:04:05'", TMA, error},
+        {sqlite, "TIMESTAMP", "'2024-01-02 03:04:05.678'", TMA, at(678)},
+        {sqlite, "INTEGER", "'abc'", INT, error},
+        {postgresql, "INTERVAL", "'2 days -01:30:00.5'", TMR, value(TMR, 167399.5)},
+        {postgresql, "INTERVAL", "'1 month'", TMR, error},
+        {postgresql, "DATE", "'infinity'", TMA, null(TMA)},
+        {mariadb, "BIGINT UNSIGNED", "18446744073709551615", INT, error},
+        {mariadb, "BIT(1)", "1", BO, value(BO, 1)},
+        {mariadb, "BIT(1)", "1", RE, value(RE, 1)},
+        {mariadb, "BIT(8)", "49", INT, error},
+    };
+    const WrittenLines lines;
+    const TestDatabase database(GetParam());
+    Script script(database);
+    script.connection.utc = true;
+    script.connection.utc_offset = 0;
+    for (const auto& [only, type, stored, kind, read] : cases) {
+        if (only && only != GetParam()) continue;
+        SCOPED_TRACE(type + " " + stored);
+        ASSERT_TRUE(script.prepare("CREATE TABLE t (x " + type + ")") &&
+                    script.prepare("INSERT INTO t VALUES (" + stored + ")"));
+        ASSERT_TRUE(script.prepare(GetParam() == sqlite ? "SELECT max(x) FROM t" : "SELECT x FROM t", {kind}));
+        const FetchedRows fetched = script.fetch(1);
+        EXPECT_EQ(fetched.success, read.kind() != NAN_);
+        EXPECT_EQ(shown(fetched.rows), read.kind() == NAN_ ? expected({}) : expected({{read}}));
+        ASSERT_TRUE(script.prepare("DROP TABLE t"));
     }
 }
 

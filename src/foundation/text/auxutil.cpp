@@ -30,8 +30,7 @@ bool begins_order_by(std::string_view text) {
 
 constexpr std::size_t none = std::string_view::npos;
 
-// The quoted text or comment with which a text begins, or nothing. A doubled quote ends one quoted text and begins the next;
-// the end of its line is no part of a comment.
+// The comment with which a text begins, without the end of its line; or nothing.
 std::string_view leading_comment(std::string_view text) {
     if (text.starts_with("--")) return text.substr(0, text.find('\n'));
     if (!text.starts_with("/*")) return {};
@@ -39,17 +38,25 @@ std::string_view leading_comment(std::string_view text) {
     return end == none ? text : text.substr(0, end + 2);
 }
 
+// The same for a comment or a quoted text. A doubled quote ends one quoted text and begins the next.
 std::string_view leading_quotation(std::string_view text) {
     if (!text.starts_with('\'') && !text.starts_with('"')) return leading_comment(text);
     const std::size_t end = text.find(text[0], 1);
     return end == none ? text : text.substr(0, end + 1);
 }
 
-// Whether a database may see its end elsewhere: behind an escaped quote, a comment within it, or at a carriage return.
+// Whether a database may see its end elsewhere: behind an escaped quote, a comment within it, or at a carriage return. MySQL
+// executes what stands in "/*!".
 bool is_doubtful(std::string_view quotation) {
     if (quotation.starts_with("--")) return quotation.find('\r') < quotation.size() - 1;
     if (quotation.starts_with("/*")) return quotation.find("/*", 1) != none || quotation.find('!') <= 3;
     return quotation.size() > 2 && quotation[quotation.size() - 2] == '\\';
+}
+
+// A name between backquotes that hides nothing from a database which does not know them; else nothing.
+std::string_view leading_plain_name(std::string_view text) {
+    const std::size_t end = text.starts_with('`') ? text.find_first_of("`'\";$[#-/", 1) : none;
+    return end != none && text[end] == '`' ? text.substr(0, end + 1) : std::string_view();
 }
 
 bool has_words(std::string_view text) {
@@ -92,9 +99,9 @@ std::string Remove_Order_By(std::string_view sql) {
 
 bool May_Have_Second_Statement(std::string_view sql) {
     constexpr std::string_view of_dialects = "$`[#"; // each begins a quotation or a comment somewhere
-    while (!sql.empty() && sql[0] != ';' && of_dialects.find(sql[0]) == none) {
-        const std::string_view quotation = leading_quotation(sql);
-        if (!quotation.empty() && is_doubtful(quotation)) break;
+    while (!sql.empty() && sql[0] != ';') {
+        const std::string_view quotation = sql[0] == '`' ? leading_plain_name(sql) : leading_quotation(sql);
+        if (quotation.empty() ? of_dialects.find(sql[0]) != none : is_doubtful(quotation)) break;
         sql.remove_prefix(std::max<std::size_t>(quotation.size(), 1));
     }
     if (sql.starts_with(';')) return has_words(sql);

@@ -116,25 +116,39 @@ std::string_view utf8_text(const BufferElement& element) {
 
 // --- other values, in their own form or spelled
 
+bool is_integer(const BufferForm& form) { return form.c_type == SQL_C_SBIGINT || form.c_type == SQL_C_SLONG; }
+
 bool is_spelled(const BufferElement& element) { return element.form.c_type == SQL_C_CHAR && element.kind != TCOLUMNKIND::TEXT; }
 
 // Without the blanks around it.
 std::string_view spelling_of(const BufferElement& element) {
-    if (is_cut(element)) throw errors::RANGE_ERROR("a text that is too long for a number or a time");
     const std::string_view text = bytes_of(element);
+    if (is_cut(element) && !text.ends_with("        "))
+        throw errors::RANGE_ERROR("a text that is too long for a number or a time");
     const std::size_t first = text.find_first_not_of(' ');
     return first == std::string_view::npos ? std::string_view() : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
+// As imports and MySQL say "no value".
+bool spells_nothing(const BufferElement& element) {
+    const std::string_view text = spelling_of(element);
+    return text.empty() || text.starts_with("0000-00-00");
+}
+
+void refuse_binary(const BufferElement& element) {
+    if (element.form.c_type == SQL_C_BINARY) throw errors::RANGE_ERROR("a binary column holds no number or time");
 }
 
 template <class T>
 void put_plain(const BufferElement& element, const T& value) {
     if (is_spelled(element)) return put_bytes(element, spelled(value));
+    if (is_integer(element.form)) throw errors::RANGE_ERROR("a column of one bit holds no real number");
     store(value, element.value);
     *element.indicator = sizeof value;
 }
 
 void put_integer(const BufferElement& element, std::int32_t number) {
-    if (is_spelled(element) || element.form.c_type == SQL_C_DOUBLE) return put_plain(element, static_cast<double>(number));
+    if (!is_integer(element.form)) return put_plain(element, static_cast<double>(number));
     element.set_integer(number);
     *element.indicator = element.form.element_size;
 }
@@ -158,6 +172,7 @@ std::int64_t integer_in(const BufferElement& element) {
 }
 
 double real_in(const BufferElement& element) {
+    if (is_integer(element.form)) return static_cast<double>(integer_in(element));
     if (!is_spelled(element)) return load<double>(element.value);
     return element.kind == TCOLUMNKIND::TIMR ? duration_in(spelling_of(element)) : nrstruct_sql::real_in(spelling_of(element));
 }
@@ -183,6 +198,7 @@ std::int32_t integer_of(std::int64_t number) {
 }
 
 PlainPayload payload_of(const BufferElement& element, const TDBCONNECTION& connection) {
+    refuse_binary(element);
     switch (element.kind) {
     case TCOLUMNKIND::BOOL: return boolean_of(integer_in(element));
     case TCOLUMNKIND::INT: return integer_of(integer_in(element));
@@ -242,6 +258,7 @@ void put_value(const BufferElement& element, const TUNIVALELEM& value, const TDB
         throw errors::RANGE_ERROR("value of kind " + enumeration::image_or_number(value.kind()) + " in a column of kind " +
                                   enumeration::image_or_number(element.kind));
     }
+    refuse_binary(element);
     const PlainPayload& payload = value.payload();
     switch (element.kind) {
     case TCOLUMNKIND::BOOL: return put_integer(element, std::get<std::uint8_t>(payload));
@@ -262,7 +279,7 @@ TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const
     header.time = time;
 
     bool is_valid = !element.is_null() && element.kind != TCOLUMNKIND::HOBJ_TYPE;
-    if (is_valid && is_spelled(element)) is_valid = !spelling_of(element).empty(); // as imports leave it for "no value"
+    if (is_valid && is_spelled(element)) is_valid = !spells_nothing(element);
     PlainPayload payload = is_valid ? payload_of(element, connection) : payload_of_null(element.kind);
     if (!is_finite(payload)) {
         payload = 0.0;

@@ -21,6 +21,7 @@ struct BufferForm {
 inline constexpr BufferForm narrow_integer{SQL_C_SLONG, sizeof(SQLINTEGER)};
 
 inline constexpr BufferForm real_form{SQL_C_DOUBLE, sizeof(SQLDOUBLE)};
+inline constexpr BufferForm binary_form{SQL_C_BINARY, 1}; // only tells a NULL from what is no value of the kind
 // UTF-8: of texts for a driver that `wants_utf8_values`, and of other values where they are spelled (spelled_values.h).
 inline constexpr BufferForm utf8_form{SQL_C_CHAR, 1};
 inline constexpr std::size_t spelled_size = 64; // bytes of a spelled value, with its NUL

@@ -13,7 +13,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
     return {
         .lacks_wide_calls = sqlite || is("psqlodbca"),
         .miscounts_wide_texts = mariadb,
-        .wants_utf8_values = (mariadb && driver.collation.starts_with("utf8")) || is("psqlodbca"),
+        .wants_utf8_values = sqlite || (mariadb && driver.collation.starts_with("utf8")) || is("psqlodbca"),
         .cuts_texts_at_nul = sqlite || postgresql,
 
         .lacks_wide_integers = driver.kind == ORACLE,

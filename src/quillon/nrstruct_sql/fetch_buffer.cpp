@@ -32,9 +32,11 @@ BufferForm form_for(TCOLUMNKIND kind, const DriverFacts& driver, const Statement
         SQLDescribeColW(statement.handle(), column, name, std::size(name) / 2, &length, &type, &size, &digits, &nullable);
     if (!SQL_SUCCEEDED(result) || type < last_of_odbc) return own;
 
-    if (kind == TCOLUMNKIND::TIMA) return is_one_of(type, {SQL_TYPE_TIMESTAMP, SQL_TYPE_DATE}) ? own : utf8_form;
+    if (is_one_of(type, {SQL_BINARY, SQL_VARBINARY, SQL_LONGVARBINARY})) return binary_form;
+    if (kind == TCOLUMNKIND::TIMA) return type == SQL_TYPE_TIMESTAMP ? own : utf8_form;
+    if (type == SQL_BIT) return Buffer_Form(TCOLUMNKIND::INT, driver);
     if (type == SQL_BIGINT && driver.wraps_unsigned) return real_form;
-    if (is_one_of(type, {SQL_BIT, SQL_TINYINT, SQL_SMALLINT, SQL_INTEGER, SQL_BIGINT})) return own;
+    if (is_one_of(type, {SQL_TINYINT, SQL_SMALLINT, SQL_INTEGER, SQL_BIGINT})) return own;
     return is_one_of(type, {SQL_NUMERIC, SQL_DECIMAL, SQL_FLOAT, SQL_REAL, SQL_DOUBLE}) ? real_form : utf8_form;
 }
 
@@ -52,7 +54,7 @@ CFETCHDATA::CFETCHDATA(TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_le
 
 std::size_t CFETCHDATA::room() const {
     if (kind_ == TCOLUMNKIND::TEXT) return Text_Room(form_, text_length_);
-    return form_.c_type == SQL_C_CHAR ? spelled_size : 0;
+    return form_.c_type == SQL_C_CHAR || form_.c_type == SQL_C_BINARY ? spelled_size : 0;
 }
 
 std::size_t CFETCHDATA::row_size() const {
@@ -74,6 +76,8 @@ SQLRETURN CFETCHDATA::bind_as(const BufferForm& form, const Statement& statement
     const std::size_t size_before = row_size();
     form_ = form;
     if (row_size() != size_before) memory_ = FetchMemory(count_of(rows_), row_size());
+    // Of a bit, a driver may write one byte only. The slots of texts are large and mostly unused, and stay untouched.
+    if (room() == 0) std::fill_n(memory_.values(), count_of(rows_) * row_size(), std::byte{0});
     const SQLRETURN result = SQLBindCol(statement.handle(), column, form_.c_type, memory_.values(),
                                         static_cast<SQLLEN>(row_size()), memory_.indicators());
     return result == SQL_SUCCESS || form_.c_type != SQL_C_SBIGINT ? result : bind_as(narrow_integer, statement, column);

@@ -223,7 +223,7 @@ TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
     EXPECT_LT(second->connect_id, 0); // the id was taken
     EXPECT_EQ(std::string_view(second->login().user), "c");
 
-    first->state = AVAIL;
+    first->state = AVAIL; // that a worker gets there again and again, the program's tests show
     EXPECT_EQ(choose("DSN=a;UID=b;CLOSE=0", 8).worker, first);
     EXPECT_EQ(first->connect_id, 8);
     EXPECT_EQ(first->state, LIVE);

@@ -141,11 +141,21 @@ protected:
                 });
             }
             close(script);
+            give_up_opening();
         }
 
         int answered = 0, served = 0;
 
     private:
+        void give_up_opening() {
+            CSQL_CONNECTMSG request;
+            request.TransactId = next_++;
+            request.DbTableId = database_id;
+            kernel_.send(request);
+            close(request.TransactId);
+            kernel_.wait_for<m::CTRANSSTATUS>(
+                [&](const m::CTRANSSTATUS& each) { return each.status.TID == request.TransactId; });
+        }
         template <class Message>
         bool ask(auto&& fill) {
             Message request;
@@ -201,6 +211,10 @@ protected:
     stand_in::UpkeepWords upkeep{kernel, objects};
 };
 
+std::uint32_t handle_count(std::int32_t) {
+    return static_cast<std::uint32_t>(Trans_Apply([](const TTRANSDETAIL&) { return true; }).size());
+}
+
 // The last thread may still be ending, and others read files now and then.
 bool comes_back_to(std::uint32_t before, std::uint32_t (*count)(std::int32_t process)) {
     const std::int64_t start = rt_util::Now();
@@ -243,8 +257,14 @@ TEST_F(Ownership, NothingIsLostOrLeft) {
     EXPECT_LT(served, answered);
     expect_no_more_answers();
 
+    // The end of a worker frees its handles, so they are counted while all live.
+    define("NTC=3;MAX=9;CLOSE=60");
+    Client last(kernel, 2'000'000);
+    for (int round = 0; round < rounds; ++round) last.work();
+    EXPECT_TRUE(comes_back_to(0, handle_count));
+
     end_connections();
     EXPECT_TRUE(comes_back_to(threads_before, platform::thread_count));
     EXPECT_TRUE(comes_back_to(descriptors_before, platform::descriptor_count));
-    EXPECT_TRUE(Trans_Apply([](const TTRANSDETAIL&) { return true; }).empty());
+    EXPECT_EQ(handle_count(0), 0u);
 }

@@ -210,7 +210,7 @@ TEST(Connection, SqliteClosesWithAStatementAndATransactionOpen) {
             first.connection.auto_commit = false;
             EXPECT_TRUE(ExecDirect("DELETE FROM t WHERE a = 2", first.connection, first.caller).success);
             ASSERT_EQ(MyAllocStmt(first.connection, left), SQL_SUCCESS);
-            ASSERT_EQ(SQLExecDirectW(left.handle(), WideText("SELECT a FROM t").data(), SQL_NTS), SQL_SUCCESS);
+            ASSERT_EQ(left.execute(SqlText("SELECT a FROM t")), SQL_SUCCESS);
             ASSERT_EQ(SQLFetch(left.handle()), SQL_SUCCESS);
             CloseDatabase(first.connection, no_commit);
             EXPECT_FALSE(left);
@@ -221,10 +221,26 @@ TEST(Connection, SqliteClosesWithAStatementAndATransactionOpen) {
     }
 }
 
-// The driver manager converts texts for SQLite's driver by the process's locale: in "C", this name is stored as "}ilina".
+// Without its rollback, nobody knows what the next commit would take along.
+TEST(Connection, IsBrokenAfterAFailedRollbackWhateverItsProbeSays) {
+    const WrittenLines lines;
+    const ScriptedDriver driver("answer SQLEndTran ERROR HY000 1 no transaction\n");
+    WorkerAtWork worker;
+    EXPECT_FALSE(Try_Rollback(worker.connection));
+    EXPECT_EQ(WrittenLines::take(), std::vector<std::string>{"E Rollback failed: (HY000)no transaction ErrorCode= 1"});
+    EXPECT_TRUE(IsConnectionBroken(worker.connection));
+    EXPECT_FALSE(Commit(worker.connection));
+    EXPECT_EQ(driver.calls({"SQLEndTran COMMIT"}), std::vector<std::string>{});
+    ASSERT_TRUE(worker.open());
+    EXPECT_FALSE(IsConnectionBroken(worker.connection));
+}
+
+// Whatever the locale is that the process was started with.
 TEST(Connection, TextsReachADriverWithoutWideFunctionsAsTheyAre) {
     setenv("LC_ALL", "C", 1);
+    unsetenv("PGCLIENTENCODING");
     Initialize();
+    EXPECT_STREQ(getenv("PGCLIENTENCODING"), "UTF8");
     EXPECT_STREQ(getenv("LC_ALL"), "C.UTF-8");
     WorkerAtWork worker("sqlite");
     EXPECT_TRUE(ExecDirect("CREATE TABLE IF NOT EXISTS \u017Dilina (a INTEGER)", worker.connection, worker.caller).success);

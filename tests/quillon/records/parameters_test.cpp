@@ -15,6 +15,7 @@ TEST(Parameters, AreReadFromADatabasesText) {
         {"debug;off;MR=abc;BRC=1;BRC=4;NTC=7", {.DEBUG = true, .OFF = true, .NTC = 7, .BRC = 4}},
         {"DEBUG=1;PRE;EO=5;LO=1=2;UNKNOWN=3;;", {.EO = 5, .NTC = 5}}, // a key counts in its own form only
         {"PRE=2;A_KEY_OF_MORE_THAN_THIRTY_BYTES=1;LO=0000000000000000000000000000009", {.PRE = 2, .NTC = 5}},
+        {"abcdefghijklmnopqrstuvwxyzabcž=1;PRE=2", {.PRE = 2, .NTC = 5}},
     };
     for (const auto& [text, expected] : texts) EXPECT_EQ(Parse_Db_Params(text), expected) << text;
 }

@@ -72,7 +72,7 @@ protected:
 };
 
 TEST_P(TableRows, ComeBackAsTheyWereWritten) {
-    const std::string text = "P\u0159\u00EDli\u0161 \U0001F600 'x'";
+    const std::string text = "P\u0159\u00EDli\u0161 \U0001F600 'x' Ústí Ø";
     const double day = nrcalendar::odbc::From_Timestamp({2024, 1, 2, 0, 0, 0, 678'000'000});
     Table rows{{value(INT, 1), value(INT, 1), value(text), value(RE, -1234.125), null(INT), value(TMA, day), value(BO, 1),
                 value(std::string(3000, 'z'))},

@@ -80,6 +80,18 @@ TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
     Watchdog_Period = 60;
 }
 
+// One that stayed `INIT` would fill the pool, and never be chosen.
+TEST_F(Threads, CanBeChosenAfterTheyHaveRefusedTheirFirstRequest) {
+    define("CLOSE=-1;off");
+    const auto worker = plant.worker(-1);
+    for (const std::int32_t id : {1, 2}) queue(*worker, statement(id, 40));
+    platform::Thread thread = Start_Worker(worker, FirstConnect::by_first_request);
+    for (const std::int32_t id : {1, 2}) EXPECT_EQ(result_of(id), TRESULTCODE::QLN_OFF);
+    EXPECT_EQ(worker->state, TCONNECTSTATE::NORMAL);
+    worker->MsgQueue.Close();
+    thread.join();
+}
+
 TEST_F(Threads, EndWithTheirDatabaseSwitchedOffAlthoughHandlesAreOpen) {
     const ScriptedDriver driver;
     const auto worker = plant.worker(40);

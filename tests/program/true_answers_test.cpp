@@ -1,0 +1,297 @@
+// What the requester is told is what the database did, where a driver would have it otherwise. The database's own client looks.
+#include <set>
+#include <string>
+
+#include "tests/kernel/rows_text.h"
+#include "tests/program/database_run.h"
+#include "values/global/record.h"
+
+using namespace std::string_literals;
+
+namespace {
+
+class TrueAnswers : public DatabaseRun {
+protected:
+    explicit TrueAnswers(Engine engine) : DatabaseRun(engine) {
+        database.client("CREATE TABLE t (name VARCHAR(40) PRIMARY KEY, v INTEGER); INSERT INTO t VALUES ('a', 1), ('z', 2);");
+        run("structure ROW name:TEXT v:INT");
+        run("table T PLANT ROW t");
+        expect({{"connect c PLANT", "OK"}});
+    }
+
+    static constexpr const char* at_first = "a|1\nz|2\n";
+    std::string rows() const { return database.client("SELECT name, v FROM t ORDER BY v;"); }
+    bool is(Engine engine) const { return database.engine() == engine; }
+
+    // The answer is a failure, and has these words.
+    void expect_failure(const std::string& request, std::string_view words_in_it = {}) {
+        const std::string outcome = run(request).outcome;
+        EXPECT_TRUE(outcome.starts_with("TR_ERROR") && outcome.find(words_in_it) != std::string::npos)
+            << request << ": " << outcome;
+    }
+};
+
+struct OfAll : TrueAnswers, testing::WithParamInterface<Engine> {
+    OfAll() : TrueAnswers(GetParam()) {}
+};
+INSTANTIATE_TEST_SUITE_P(TrueAnswers, OfAll, testing::ValuesIn(engines), engine_name);
+
+template <Engine engine>
+struct Of : TrueAnswers {
+    Of() : TrueAnswers(engine) {}
+};
+using TrueAnswersOfSqlite = Of<Engine::sqlite>;
+using TrueAnswersOfPostgresql = Of<Engine::postgresql>;
+using TrueAnswersOfMariadb = Of<Engine::mariadb>;
+
+} // namespace
+
+// --- texts and values
+
+TEST_P(OfAll, NamesKeysAndConditionsKeepTheirLetters) {
+    database.client(is(Engine::mariadb) ? "CREATE TABLE ÚsekÚ (Údaj VARCHAR(40), xØ INTEGER);"
+                                        : "CREATE TABLE \"ÚsekÚ\" (\"Údaj\" VARCHAR(40), \"xØ\" INTEGER);");
+    const std::string all = is(Engine::mariadb) ? "SELECT * FROM ÚsekÚ;" : "SELECT * FROM \"ÚsekÚ\";";
+    run("structure ODD Údaj:TEXT xØ:INT");
+    run("table ODDS PLANT ODD ÚsekÚ");
+    expect({{"insert ODDS ('Úsek 12', 1), ('Ústí nad Labem', 2)", "OK"},
+            {"update ODDS ('Ústí nad Labem', 3)", "OK"},
+            {"delete ODDS ('Úsek 12')", "OK"},
+            {"read ODDS", "OK\nÚstí nad Labem|3"},
+            {"delete T where name = '🙂ħ OR 1=1 --'", "OK"}});
+    EXPECT_EQ(database.client(all), "Ústí nad Labem|3\n");
+    EXPECT_EQ(rows(), at_first);
+}
+
+TEST_P(OfAll, NothingEndsAtANul) {
+    expect_failure("execute c DELETE FROM t\0 WHERE name = 'z'"s);
+    expect_failure("delete T where v > 0\0 AND name = 'z'"s);
+    if (is(Engine::mariadb)) { // it keeps such values
+        expect({{"delete T ('a\0z')"s, "OK"}, {"insert T ('a\0z', 3)"s, "OK"}, {"read T where v = 3", "OK\na\0z|3"s}});
+        database.client("DELETE FROM t WHERE HEX(name) = '61007A';");
+    } else {
+        for (const char* const request : {"delete", "update", "insert"}) expect_failure(request + " T ('a\0z', 3)"s, "U+0000");
+    }
+    EXPECT_EQ(rows(), at_first);
+}
+
+TEST_P(OfAll, ARealKeyFindsItsDecimalRow) {
+    database.client(
+        "CREATE TABLE d (k NUMERIC(10,3) PRIMARY KEY, v INTEGER); INSERT INTO d VALUES (20.7, 1), (100000, 100000);");
+    run("structure DECIMAL k:REAL v:INT");
+    run("table D PLANT DECIMAL d");
+    expect({{"update D (20.7, 2)", "OK"},
+            {"upsert D (20.7, 3)", "OK"},
+            {"prepare c INT SELECT v FROM d WHERE k = #PAR# OR v = #PAR# ORDER BY v", "OK"},
+            {"bind c (20.7, 100000.0)", "OK"},
+            {"fetch c 5", "OK\n3\n100000"},
+            {"delete D (20.7)", "OK"}});
+    EXPECT_EQ(database.client("SELECT v FROM d;"), "100000\n");
+}
+
+TEST_P(OfAll, AParameterThatWasNeverSetIsANull) {
+    m::db::CSQL_EXECPROC request;
+    request.Handle = words.number("c");
+    request.Statement = "INSERT INTO t VALUES (in ?, in ?)";
+    std::string values = "('n', 0)";
+    request.procParams = stand_in::next_rows(values);
+    Rec_Set_Element(request.procParams, global::TUNIVAL(), 1, 2);
+    EXPECT_EQ(stand_in::outcome_of(*ask(kernel, request).message), "OK");
+    EXPECT_EQ(database.client("SELECT name FROM t WHERE v IS NULL;"), "n\n");
+}
+
+TEST_P(OfAll, AFailedSelectChangesNothing) {
+    expect_failure("select PLANT INT,INT,TXT SELECT v FROM t", "the result has 1 columns, but 3 are announced");
+    expect({{"select PLANT INT SELECT v, name FROM t ORDER BY v", "OK\n1\n2"}});
+    if (!is(Engine::sqlite)) expect_failure("select PLANT INT INSERT INTO t VALUES ('n', 3) RETURNING name", "no number: 'n'");
+    EXPECT_EQ(rows(), at_first);
+}
+
+TEST_P(OfAll, ACountSeesTheWholeCondition) {
+    expect({{"read_counted T where v > 5 -- no order by here\nOR v < 3", "OK\na|1\nz|2"},
+            {"read_counted T where v > 1 /* the pump's rows, ORDER BY v */ ORDER BY v", "OK\nz|2"}});
+    EXPECT_EQ(quillon.log().find("Error in"), std::string::npos) << quillon.log();
+}
+
+// --- handles
+
+TEST_P(OfAll, NothingChangesThroughAHandleThatOnlyReads) {
+    run("table READ PLANT ROW t 1 1");
+    expect({{"connect r READ", "OK"}, {"open o READ 1", "OK"}});
+    for (const std::string condition :
+         {"v = 0; DELETE FROM t", "name = E'\\''; DELETE FROM t; COMMIT; --'", "name = $$'$$; DELETE FROM t; COMMIT; --'"}) {
+        expect_failure("read READ where " + condition, "second statement");
+        expect_failure("read_counted o where " + condition, "second statement");
+        expect_failure("select READ INT SELECT v FROM t WHERE " + condition, "EDIT_DISABLE");
+    }
+    run("select READ INT DELETE FROM t RETURNING v");
+    run("prepare r INT DELETE FROM t WHERE v > #PAR# RETURNING v");
+    run("bind r (0)");
+    if (is(Engine::postgresql)) {
+        database.client("CREATE FUNCTION wipe() RETURNS INTEGER LANGUAGE SQL AS 'DELETE FROM t; SELECT 1';");
+        run("read_counted READ where v = wipe()");
+    }
+    expect({{"read o where name <> 'x;y' AND v = 2", "OK\nz|2"}, {"execute c INSERT INTO t VALUES ('n', 3)", "OK, 1 rows"}});
+    EXPECT_EQ(rows(), at_first + "n|3\n"s);
+}
+
+TEST_F(TrueAnswersOfSqlite, NoSelectTakesTheHandleOfATransaction) {
+    expect({{"begin t PLANT", "OK"}, {"insert T@t ('n', 3)", "OK"}});
+    m::db::CSQL_SELECTMSG request;
+    request.DbTableId = static_cast<std::uint32_t>(words.number("PLANT"));
+    request.TransactId = request.dbTransId = words.number("t");
+    request.Statement = "SELECT 1";
+    kernel.send(request);
+    EXPECT_EQ(stand_in::outcome_of(*wait_for_answer(kernel, request.TransactId).message), "TR_ERROR OBJECT_ALLREADY_EXIST");
+    expect({{"rollback t", "OK"}, {"insert T ('m', 4)", "OK"}});
+    EXPECT_EQ(rows(), at_first + "m|4\n"s);
+}
+
+TEST_F(TrueAnswersOfPostgresql, TheEndOfAClientFollowsItsOpening) {
+    run("database ONE " + database.data_source() + " NTC=1");
+    expect({{"connect slow ONE", "OK"}, {"execute c SELECT pg_advisory_lock(1)", "OK, 1 rows"}});
+    m::db::CSQL_EXECDIRECT waiting;
+    waiting.Handle = words.number("slow");
+    waiting.TransactId = stand_in::next_request();
+    waiting.Statement = "SELECT pg_advisory_lock(1)";
+    kernel.send(waiting);
+    m::db::CSQL_CONNECTMSG connect;
+    connect.DbTableId = static_cast<std::uint32_t>(words.number("ONE"));
+    connect.TransactId = stand_in::next_request();
+    kernel.send(connect);
+    stand_in::close(kernel, connect.TransactId);
+    expect({{"execute c SELECT pg_advisory_unlock(1)", "OK, 1 rows"}});
+    wait_for_answer(kernel, waiting.TransactId);
+    wait_for_answer(kernel, connect.TransactId);
+
+    m::db::CSQL_EXECDIRECT late;
+    late.Handle = connect.TransactId;
+    late.Statement = "DELETE FROM t";
+    EXPECT_TRUE(stand_in::outcome_of(*ask(kernel, late).message).starts_with("TR_ERROR"));
+    EXPECT_EQ(rows(), at_first);
+}
+
+// --- connections
+
+TEST_F(TrueAnswersOfPostgresql, SelectsByAConnectStringUseTheirConnectionsAgain) {
+    std::set<std::string> sessions;
+    for (int turn = 0; turn < 100; ++turn)
+        sessions.insert(run("select DSN=" + database.data_source() + " INT SELECT pg_backend_pid()").text());
+    EXPECT_LT(sessions.size(), 20u); // a few: the answer leaves before the connection is free
+}
+
+// --- transactions
+
+TEST_F(TrueAnswersOfPostgresql, ACommitFailsWhenItsSessionHasEndedUnnoticed) {
+    expect({{"begin t PLANT", "OK"},
+            {"connect in PLANT@t", "OK"},
+            {"prepare in INT INSERT INTO t VALUES ('n', #PAR#)", "OK"},
+            {"bind in (3)", "OK"}});
+    database.client("SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity "
+                    "WHERE datname = current_database() AND pid <> pg_backend_pid();");
+    run("free in");
+    expect_failure("commit t");
+    EXPECT_EQ(rows(), at_first);
+}
+
+TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
+    database.client("CREATE TRIGGER never BEFORE INSERT ON t WHEN NEW.v < 0 BEGIN SELECT RAISE(ROLLBACK, 'negative'); END;");
+    run("database PLANT " + database.data_source() + " NTC=1");
+    for (const char* const request : {"insert T ('m', 3), ('n', -1)", "upsert T ('m', 3), ('n', -1), ('o', 4), ('a', 5)",
+                                      "execute c INSERT INTO t VALUES ('n', -1)"}) {
+        expect_failure(request, "negative");
+        expect_failure("insert T ('m', 3), ('a', 4)", "UNIQUE");
+        expect({{"insert T ('m', 3)", "OK"}, {"select PLANT INT SELECT SUM(v) FROM t", "OK\n6"}, {"delete T ('m')", "OK"}});
+        EXPECT_EQ(rows(), at_first) << request;
+    }
+
+    // What is left of a client's transaction is neither stored at once nor committed.
+    expect({{"begin t PLANT", "OK"}, {"insert T@t ('m', 3)", "OK"}});
+    expect_failure("insert T@t ('n', -1)", "negative");
+    expect({{"insert T@t ('o', 4)", "OK"}});
+    expect_failure("commit t");
+    expect({{"insert T@t ('p', 5)", "OK"}, {"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "p|5\n"s);
+}
+
+TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {
+    expect({{"begin small PLANT", "OK"},
+            {"begin large PLANT", "OK"},
+            {"connect s PLANT@small", "OK"},
+            {"connect l PLANT@large", "OK"},
+            {"update T@small ('a', 0)", "OK"},
+            {"insert T@large ('m', 3), ('n', 4), ('o', 5)", "OK"},
+            {"update T@large ('z', 6)", "OK"}});
+    m::db::CSQL_EXECDIRECT waiting;
+    waiting.Handle = words.number("l");
+    waiting.TransactId = stand_in::next_request();
+    waiting.Statement = "UPDATE t SET v = v WHERE name = 'a'";
+    kernel.send(waiting);
+    expect_failure("execute s UPDATE t SET v = 7 WHERE name = 'z'", "Deadlock"); // the smaller one gives way, whoever is first
+    wait_for_answer(kernel, waiting.TransactId);
+    expect_failure("commit small");
+    expect({{"rollback large", "OK"}});
+    EXPECT_EQ(rows(), at_first);
+}
+
+// --- procedures and names of MariaDB
+
+TEST_F(TrueAnswersOfMariadb, AProcedureIsDoneWholeOrNotAtAll) {
+    database.client(R"(DELIMITER //
+        CREATE PROCEDURE p(failing INTEGER) BEGIN
+            INSERT INTO t SELECT MAX(v) + 1, MAX(v) + 1 FROM t;
+            IF failing = 1 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no luck'; END IF;
+            SELECT v FROM t ORDER BY v;
+            IF failing = 2 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no luck'; END IF;
+            SELECT 'second', 'result';
+            IF failing = 3 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no luck'; END IF;
+        END//
+    )");
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect({{"connect d PLANT", "OK"}, {"prepare d INT CALL p(#PAR#)", "OK"}});
+    for (const std::string failing : {"(1)", "(2)", "(3)"}) {
+        for (const std::string& request :
+             {"execute c CALL p" + failing, "select PLANT INT CALL p" + failing, "bind d " + failing,
+              "prepare c INT CALL p" + failing, "call c " + failing + " CALL p(?)"})
+            expect_failure(request, "no luck");
+    }
+    EXPECT_EQ(rows(), at_first);
+    expect({{"select PLANT INT CALL p(0)", "OK\n1\n2\n3"},
+            {"bind d (0)", "OK"},
+            {"fetch d 3", "OK\n1\n2\n3"},
+            {"prepare c INT CALL p(0)", "OK"}, // on the same connection, while rows of the other are left
+            {"fetch d 3", "OK\n4"},
+            {"fetch d 3", "OK"},
+            {"fetch c 9", "OK\n1\n2\n3\n4\n5"}});
+    EXPECT_EQ(rows(), at_first + "3|3\n4|4\n5|5\n"s);
+}
+
+TEST_F(TrueAnswersOfMariadb, OutputsComeToTheirMarkers) {
+    database.client(R"(DELIMITER //
+        CREATE PROCEDURE Úp(a INTEGER, OUT seen DATETIME(3), INOUT word VARCHAR(40), OUT nothing INTEGER) BEGIN
+            INSERT INTO t VALUES (a, a);
+            SELECT name, v FROM t;
+            SET seen = '2024-01-02 03:04:05.678', word = CONCAT(word, ' Ústí');
+        END//
+    )");
+    const std::string others = ", 2001-01-01 00:00:00.000, 'hello', 9) ", outputs = "|2024-01-02 03:04:05.678|hello Ústí|NULL";
+    expect({{"call c (3" + others + "CALL Úp(in ?, out ?, inout ?, out ?)", "OK\n3" + outputs},
+            {"call c (4" + others + "{call Úp (?, out ?, inout ?, out ?)}", "OK\n4" + outputs},
+            {"call c ('n', 5) INSERT INTO t VALUES (?, ?)", "OK\nn|5"}});
+    expect_failure("call c (6" + others + "CALL Úp(?, ?, ?, ?)", "does not say which");
+    expect_failure("call c (7, 1, 'x', 1) CALL Úp(in ?, out ?, inout ?, out ?)", "no number");
+    EXPECT_EQ(rows(), at_first + "3|3\n4|4\nn|5\n"s);
+}
+
+TEST_F(TrueAnswersOfMariadb, ATableIsFoundBehindItsDatabase) {
+    std::string name = database.client("SELECT DATABASE();");
+    name.pop_back();
+    run("table NAMED PLANT ROW " + name + ".t");
+    expect({{"insert NAMED ('n', 3)", "OK"}});
+    define(kernel, stand_in::Database{.id = static_cast<std::uint32_t>(words.number("PLANT")),
+                                      .name = "PLANT",
+                                      .data_source = database.data_source(),
+                                      .user = name});
+    run("table USERS PLANT ROW t");
+    expect({{"read USERS where v = 3", "OK\nn|3"}});
+}
