@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <future>
 #include <regex>
 
@@ -189,6 +190,12 @@ TEST_F(RemoteConsoles, ACallThatFailsIsNotAccepted) {
     EXPECT_FALSE(accepted(TTRANSPORT_KIND::IPC_TCPIP, 70000));
     EXPECT_FALSE(accepted(TTRANSPORT_KIND::IPC_TCPIP, 1, std::string(300, 'x')));
     EXPECT_EQ(count_of(quillon.log(), "]E CONO connection has failed. Message = "), 2u) << quillon.log();
+
+    // A called console gets no TLS, and lines do not leave without where it is required.
+    std::ofstream(quillon.directory() / "quillon.settings", std::ios::app)
+        << "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\cfg_Sample\\TLS_Client]\nTLS_RequiredLevel=\"TLSNoPeerAuth\"\n";
+    EXPECT_FALSE(accepted(TTRANSPORT_KIND::IPC_TCPIP, call_request().Port1));
+    quillon.wait_for("Connect error. The required TLS level is not reached.");
     EXPECT_TRUE(eventually([&] { return list_objects(kernel) == objects && sockets() == sockets_before; }));
 }
 
@@ -283,7 +290,7 @@ TEST(StandingStillScreen, LosesLinesAndNothingElse) {
     EXPECT_LT(count_of(shown, "UNKNOWN COMMAND"), 1000u);
     command(kernel, pool, "nonsense");
     shown.resize(static_cast<std::size_t>(::read(reader.number(), shown.data(), shown.size())));
-    EXPECT_TRUE(std::regex_search(shown, std::regex("^\r\n[0-9]{4} lines were not shown\\.\r\n.*UNKNOWN COMMAND"))) << shown;
+    EXPECT_TRUE(std::regex_search(shown, std::regex("^\r\n[0-9]{4} lines were not shown\\.\r\n[^]*UNKNOWN COMMAND"))) << shown;
 
     fill_the_pipe();
     quillon.type("Q\n");
