@@ -124,3 +124,16 @@ TEST_F(Standby, GivesUpItsSessionsUntilItIsActiveAgain) {
     const std::string log = quillon.log(), line = "going to Active on HOT";
     EXPECT_EQ(log.find(line, log.find(line) + 1), log.rfind(line)) << "twice, and not for a repeated state";
 }
+
+TEST_F(Standby, RefusesWhatWaitsEvenWhenItIsActiveAgainAtOnce) {
+    run("database PLANT " + database.data_source() + " MAX=2"); // one connection for transactions
+    expect({{"begin t PLANT", "OK"}});
+    m::db::CSTARTDBTRANSACTION waiting;
+    waiting.DatabaseId = static_cast<std::uint32_t>(words.number("PLANT"));
+    waiting.TransactId = next_request();
+    kernel.send(waiting);
+    kernel.send(change_to(RS_SBS));
+    kernel.send(change_to(RS_HS));
+    EXPECT_EQ(outcome_of(*wait_for_answer(kernel, waiting.TransactId).message), "TR_ERROR QLN_MAX_CONNECTIONS");
+    expect({{"begin u PLANT", "OK"}});
+}
