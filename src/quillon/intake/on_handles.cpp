@@ -53,6 +53,19 @@ Handle find_for_active(const TMSGQUEUEEL& request) {
     return Process_Is_Active() ? XGetConStruct(request.fields().Handle) : nullptr;
 }
 
+void queue_end(TCONDETAIL& worker, const m::CTRANSSTATUS& message) {
+    auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CTRANSSTATUS>(message));
+    static_cast<void>(Queue_Request(worker, request)); // a worker that has ended has closed its handles
+}
+
+// What is still to be opened for the client would stay open for good. False when there is nothing.
+bool end_opening(const m::CTRANSSTATUS& message) {
+    if (Withdraw_Waiting(message.status.TID)) return true;
+    const auto reserved = Reserved_Connections(message.status.TID);
+    for (const auto& worker : reserved) queue_end(*worker, message);
+    return !reserved.empty();
+}
+
 } // namespace
 
 void Queue_To_Handle(Request& request, Handle handle, TRESULTCODE otherwise) {
@@ -98,8 +111,13 @@ void Forward_Browser_Control(Request& request) {
     Handle browser;
     if (control.Control != mess32::TLISTCOMMAND::CLOSELST) {
         browser = find_for_active(*request);
-    } else if ((browser = find_or_log(control.ConnectId))) {
-        browser->Doomed = true;
+    } else {
+        m::CTRANSSTATUS end;
+        end.status.TID = control.ConnectId;
+        browser = find_or_log(control.ConnectId);
+        if (!browser && end_opening(end)) return;
+        if (!browser) browser = Trans_Find2(control.ConnectId); // its opening may just have ended
+        if (browser) browser->Doomed = true;
     }
     if (!browser) return refuse(request, TRESULTCODE::COMMAND_NOT_ACCEPT);
     Queue_To_Handle(request, browser, TRESULTCODE::COMMAND_NOT_ACCEPT);
@@ -119,23 +137,6 @@ void Forward_Auto_Refresh(Request& request) {
 }
 
 // --- the end of a client's transaction
-
-namespace {
-
-void queue_end(TCONDETAIL& worker, const m::CTRANSSTATUS& message) {
-    auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CTRANSSTATUS>(message));
-    static_cast<void>(Queue_Request(worker, request)); // a worker that has ended has closed its handles
-}
-
-// What is still to be opened for the client would stay open for good. False when there is nothing.
-bool end_opening(const m::CTRANSSTATUS& message) {
-    if (Withdraw_Waiting(message.status.TID)) return true;
-    const auto reserved = Reserved_Connections(message.status.TID);
-    for (const auto& worker : reserved) queue_end(*worker, message);
-    return !reserved.empty();
-}
-
-} // namespace
 
 void On_Trans_Status(const m::CTRANSSTATUS& message) {
     const std::int32_t id = message.status.TID;

@@ -22,8 +22,8 @@ const TREQUESTCLASS& class_of(const m::CMESSAGE& message) {
 // The id of the handle that the request opens for its client to close.
 std::optional<std::int32_t> opened_id(const TMSGQUEUEEL& request) {
     using enum TREQUESTKIND;
-    const TREQUESTKIND kind = request.known.kind;
-    if (kind != SQL_CONNECT && kind != DB_CONNECT && kind != PG_CONNECT && kind != DB_TRANS_OPEN) return std::nullopt;
+    constexpr TREQUESTKIND openings[] = {SQL_CONNECT, DB_CONNECT, PG_CONNECT, DB_TRANS_OPEN, BROWSER_OPEN};
+    if (std::ranges::count(openings, request.known.kind) == 0) return std::nullopt;
     return request.fields().TransactId;
 }
 
