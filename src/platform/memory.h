@@ -12,4 +12,7 @@ std::size_t usable_size(void* block) noexcept;
 // keeps blocks of that size for itself. Called at start, while there is no second thread.
 void return_large_blocks();
 
+// Gives the system back the small blocks, too, that have been freed so far. Takes milliseconds.
+void return_free_memory();
+
 } // namespace platform

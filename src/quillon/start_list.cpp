@@ -31,6 +31,7 @@
 #include "quillon/core/systemalarms.h"
 #include "quillon/intake/handlers.h"
 #include "quillon/nrstruct_sql/connection.h"
+#include "quillon/pages/executors.h"
 #include "quillon/script/executors.h"
 #include "quillon/settings_check.h"
 #include "quillon/tables/executors.h"
@@ -97,6 +98,7 @@ void start_units(int argument_count, const char* const* arguments) {
     utility::Set_Worker_Executors();
     utility::Set_Script_Executors();
     utility::Set_Table_Executors();
+    utility::Set_Page_Executors();
     handlers::Register_Process_Handlers();
 
     // Last: it lists the locks that are made after it, not those of the units above.

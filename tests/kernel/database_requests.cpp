@@ -56,6 +56,7 @@ void define(Kernel& kernel, const Table& table) {
     message.table.time_depth = table.time_depth;
     set(message.table.table_name, table.table_name);
     set(message.table.key_columns, table.key_columns);
+    set(message.table.not_null_columns, table.not_null_columns);
     kernel.send(message);
 }
 

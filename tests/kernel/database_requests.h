@@ -57,6 +57,7 @@ struct Table {
     std::uint8_t access = writable;
     std::int32_t time_column = 0; // its position
     std::int32_t time_depth = 0;  // hours
+    std::string not_null_columns = {};
 };
 
 void define(Kernel& kernel, const Database& database);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <iterator>
-#include <map>
 #include <optional>
 #include <stdexcept>
 #include <utility>
 
+#include "tests/kernel/page_words.h"
 #include "tests/kernel/rows_text.h"
 #include "values/global/record.h"
 
@@ -18,58 +18,17 @@ using m::db::TDBTRANSCONTROL;
 
 namespace {
 
-struct Named {
-    std::int32_t number = 0;
-    // Of a structure, and of tables and handles that have its rows:
-    std::uint32_t structure = 0;
-    std::vector<TUNIVALKIND> kinds{};
-    std::uint32_t table = 0; // of a handle
-
-    std::uint32_t id() const { return static_cast<std::uint32_t>(number); }
-};
-
 template <class Value>
 Value checked(const std::optional<Value>& value, std::string_view text) {
     if (!value) throw std::runtime_error("unknown: " + std::string(text));
     return *value;
 }
 
-} // namespace
-
-struct DatabaseWords::Names {
-    Kernel& kernel;
-    std::map<std::string, Named> all{};
-    m::db::TOWNER owner{};
-
-    const Named& find(const std::string& name) const {
-        const auto found = all.find(name);
-        if (found == all.end()) throw std::runtime_error("nothing has the name " + name);
-        return found->second;
-    }
-    // The object to define: a known name keeps its number.
-    Named& defined(const std::string& name) {
-        Named& object = all[name];
-        if (object.number == 0) object.number = next_request();
-        return object;
-    }
-};
-
-namespace {
-
-using Names = DatabaseWords::Names;
-
 template <class Request>
 Reply asked(Names& names, Request& request) {
     if constexpr (requires { request.idOwner; }) request.idOwner = names.owner;
     if constexpr (requires { request.ctrlData.idOwner; }) request.ctrlData.idOwner = names.owner;
-    const Answer answer = ask(names.kernel, request);
-    Reply reply{outcome_of(*answer.message), {}, {}};
-    for (const global::TUNIVAL& block : answer.blocks) {
-        auto rows = cells_of(block);
-        reply.blocks.push_back(rows.size());
-        std::ranges::move(rows, std::back_inserter(reply.rows));
-    }
-    return reply;
+    return reply_of(ask(names.kernel, request));
 }
 
 // The same for a request that opens something.
@@ -79,15 +38,6 @@ Reply opened(Names& names, const std::string& name, Request& request, Named what
     what.number = request.TransactId;
     names.all[name] = std::move(what);
     return reply;
-}
-
-// The object of PLANT@t, and the transaction's number.
-const Named& object(const Names& names, std::string name, std::int32_t& transaction) {
-    if (const std::size_t at = name.find('@'); at != std::string::npos) {
-        transaction = names.find(name.substr(at + 1)).number;
-        name.resize(at);
-    }
-    return names.find(name);
 }
 
 // --- definitions
@@ -127,7 +77,8 @@ Reply table(Names& names, std::string words) {
     if (!words.empty()) table.key_columns = next_word(words);
     if (!words.empty()) table.access = static_cast<std::uint8_t>(std::stoi(next_word(words)));
     if (!words.empty()) table.time_column = std::stoi(next_word(words));
-    if (!words.empty()) table.time_depth = std::stoi(words);
+    if (!words.empty()) table.time_depth = std::stoi(next_word(words));
+    table.not_null_columns = words;
     define(names.kernel, table);
     return {};
 }
@@ -278,11 +229,7 @@ Reply owner(Names& names, std::string number) {
     return {};
 }
 
-struct Word {
-    std::string_view name;
-    Reply (*run)(Names& names, std::string arguments);
-};
-constexpr Word words[] = {
+constexpr DatabaseWord words[] = {
     {"database", database},
     {"structure", structure},
     {"table", table},
@@ -313,7 +260,33 @@ constexpr Word words[] = {
     {"owner", owner},
 };
 
+// Null for one that is unknown.
+const DatabaseWord* find_word(std::string_view name) {
+    for (const std::span<const DatabaseWord> list : {std::span<const DatabaseWord>(words), page_words()}) {
+        if (const auto found = std::ranges::find(list, name, &DatabaseWord::name); found != list.end()) return &*found;
+    }
+    return nullptr;
+}
+
 } // namespace
+
+const Named& object(const Names& names, std::string name, std::int32_t& transaction) {
+    if (const std::size_t at = name.find('@'); at != std::string::npos) {
+        transaction = names.find(name.substr(at + 1)).number;
+        name.resize(at);
+    }
+    return names.find(name);
+}
+
+Reply reply_of(const Answer& answer) {
+    Reply reply{outcome_of(*answer.message), {}, {}};
+    for (const global::TUNIVAL& block : answer.blocks) {
+        auto rows = cells_of(block);
+        reply.blocks.push_back(rows.size());
+        std::ranges::move(rows, std::back_inserter(reply.rows));
+    }
+    return reply;
+}
 
 std::string next_word(std::string& text) {
     const std::size_t end = std::min(text.find(' '), text.size());
@@ -347,12 +320,12 @@ DatabaseWords::~DatabaseWords() = default;
 
 void DatabaseWords::turn_to(Kernel& kernel) { names_ = std::make_unique<Names>(Names{kernel, names_->all}); }
 
-bool DatabaseWords::knows(std::string_view word) { return std::ranges::find(words, word, &Word::name) != std::end(words); }
+bool DatabaseWords::knows(std::string_view word) { return find_word(word) != nullptr; }
 
 Reply DatabaseWords::run(std::string line) {
     const std::string name = next_word(line);
-    const auto word = std::ranges::find(words, name, &Word::name);
-    if (word == std::end(words)) throw std::runtime_error("unknown word " + name);
+    const DatabaseWord* const word = find_word(name);
+    if (!word) throw std::runtime_error("unknown word " + name);
     return word->run(*names_, line);
 }
 

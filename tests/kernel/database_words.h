@@ -11,7 +11,7 @@
 //
 //     database NAME DATA-SOURCE [PARAMETERS]
 //     structure NAME COLUMN:KIND ...
-//     table NAME DATABASE STRUCTURE TABLE-NAME [KEYS [ACCESS [TIME-COLUMN HOURS]]]
+//     table NAME DATABASE STRUCTURE TABLE-NAME [KEYS [ACCESS [TIME-COLUMN HOURS [NOT-NULL-COLUMNS]]]]
 //     defined
 //
 // Requests. HANDLE and TRANSACTION are names for what the request opens. DATABASE and TABLE may have a transaction behind them,
@@ -29,6 +29,8 @@
 //
 //     close HANDLE|TRANSACTION
 //     owner NUMBER                        on whose behalf the requests are made from now on; 0: nobody's
+//
+// Those of browsers and page connections are in page_words.h.
 #pragma once
 
 #include <cstdint>

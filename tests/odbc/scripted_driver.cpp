@@ -5,11 +5,13 @@
 //     line   = "name" TEXT            -- what the database calls itself; "Scripted"
 //            | "quote" CHARACTER      -- around identifiers; '"'
 //            | "cursor" NUMBER        -- SQL_CURSOR_COMMIT_BEHAVIOR and _ROLLBACK_BEHAVIOR; 2
+//            | "concurrency" NUMBER   -- that statements have, whatever was set
 //            | "answer" ANSWER        -- to the function's next call; several are given one after the other
 //            | "always" ANSWER        -- to every call that has no answer of its own
 //            | "count" NUMBER         -- SQLRowCount after the answer above
 //            | "row" VALUE ("|" VALUE)*      -- a row of the result that comes with the answer above
 //            | "lost"                 -- a row in its place that the driver marks as failed, and does not deliver
+//            | "deleted"              -- or as deleted
 //     ANSWER = FUNCTION RESULT [STATE NATIVE TEXT]
 //     RESULT = "SUCCESS" | "INFO" | "NO_DATA" | "ERROR"
 //            | "DEAD"                 -- an error; all calls fail from then on, until a new connection
@@ -32,6 +34,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <sstream>
 #include <string>
 #include <string_view>
@@ -55,12 +58,14 @@ struct Answer {
     bool dead = false;
     SQLLEN count = 0;
     std::vector<Row> rows = {};
+    std::set<std::size_t> deleted = {}; // places of rows
 };
 
 struct Script {
     std::string name = "Scripted";
     std::string quote = "\"";
     SQLUSMALLINT cursor = SQL_CB_PRESERVE;
+    SQLULEN concurrency = 0; // 0: as it was set
     std::map<std::string, std::deque<Answer>> answers;
     std::map<std::string, Answer> always;
     bool dead = false;
@@ -112,11 +117,13 @@ void read_script(const char* text) {
         if (word == "name") script.name = rest_of(line);
         if (word == "quote") script.quote = rest_of(line);
         if (word == "cursor") line >> script.cursor;
+        if (word == "concurrency") line >> script.concurrency;
         if (word == "answer" && line >> function) last = &script.answers[function].emplace_back(read_answer(line));
         if (word == "always" && line >> function) last = &(script.always[function] = read_answer(line));
         if (word == "count") line >> last->count;
         if (word == "row") last->rows.push_back(read_row(rest_of(line)));
-        if (word == "lost") last->rows.emplace_back();
+        if (word == "deleted") last->deleted.insert(last->rows.size());
+        if (word == "lost" || word == "deleted") last->rows.emplace_back();
     }
 }
 
@@ -154,6 +161,7 @@ struct Handle {
     std::map<SQLUSMALLINT, Column> columns = {};
     std::map<SQLUSMALLINT, Parameter> parameters = {};
     SQLULEN rowset_size = 1;
+    SQLULEN concurrency = SQL_CONCUR_READ_ONLY;
     SQLULEN* rows_fetched = nullptr;
     SQLUSMALLINT* row_status = nullptr;
 };
@@ -307,6 +315,23 @@ void put_value(const Column& column, SQLULEN place, const std::optional<std::str
     if (column.indicators) column.indicators[place] = length;
 }
 
+// The values in a row of the bound columns, from 0 on, as an edit through the cursor reads them.
+std::string row_of(const Handle& handle, SQLULEN place) {
+    std::string values;
+    for (const auto& [number, column] : handle.columns) {
+        const SQLLEN* const indicator = column.indicators + place;
+        const Parameter value{column.type, column.values + static_cast<SQLLEN>(place) * column.size, indicator};
+        values += (values.empty() ? "" : "|") + (*indicator == SQL_COLUMN_IGNORE ? "IGNORE" : value_of(value));
+    }
+    return values;
+}
+
+// For the next fetch.
+void place_cursor(Handle& handle, SQLLEN orientation, SQLLEN row) {
+    if (orientation == SQL_FETCH_ABSOLUTE)
+        handle.next_row = std::min(static_cast<std::size_t>(row - 1), handle.current.rows.size());
+}
+
 // Delivers the next rowset, if the answer allows it.
 SQLRETURN fetch(SQLHSTMT statement, const std::string& function, const std::string& arguments = {}) {
     const SQLRETURN result = call(statement, function, arguments);
@@ -323,10 +348,11 @@ SQLRETURN fetch(SQLHSTMT statement, const std::string& function, const std::stri
         }
     }
     for (std::size_t place = 0; place < handle.rowset_size; ++place) {
-        const bool is_lost = place < count && rows[handle.next_row + place].empty();
+        const bool is_deleted = handle.current.deleted.contains(handle.next_row + place);
+        const bool is_lost = place < count && !is_deleted && rows[handle.next_row + place].empty();
         lost = lost || is_lost;
-        if (handle.row_status)
-            handle.row_status[place] = place >= count ? SQL_ROW_NOROW : is_lost ? SQL_ROW_ERROR : SQL_ROW_SUCCESS;
+        const SQLUSMALLINT status = is_deleted ? SQL_ROW_DELETED : is_lost ? SQL_ROW_ERROR : SQL_ROW_SUCCESS;
+        if (handle.row_status) handle.row_status[place] = place >= count ? SQLUSMALLINT{SQL_ROW_NOROW} : status;
     }
     if (handle.rows_fetched) *handle.rows_fetched = count;
     handle.next_row += count;
@@ -428,10 +454,19 @@ SQLRETURN SQLSetStmtAttrW(SQLHSTMT statement, SQLINTEGER attribute, SQLPOINTER v
     switch (attribute) {
     case SQL_ATTR_ROWS_FETCHED_PTR: handle.rows_fetched = static_cast<SQLULEN*>(value); return SQL_SUCCESS;
     case SQL_ATTR_ROW_STATUS_PTR: handle.row_status = static_cast<SQLUSMALLINT*>(value); return SQL_SUCCESS;
+    case SQL_ATTR_CONCURRENCY: handle.concurrency = reinterpret_cast<SQLULEN>(value); break;
     case SQL_ATTR_ROW_ARRAY_SIZE: handle.rowset_size = reinterpret_cast<SQLULEN>(value); break;
     default: break;
     }
     return call(statement, "SQLSetStmtAttr", number(attribute) + "=" + number(reinterpret_cast<SQLLEN>(value)));
+}
+
+// The driver manager asks for the descriptors of every new statement, so these calls are not noted.
+SQLRETURN SQLGetStmtAttrW(SQLHSTMT statement, SQLINTEGER attribute, SQLPOINTER value, SQLINTEGER, SQLINTEGER*) {
+    if (attribute != SQL_ATTR_CONCURRENCY) return SQL_ERROR;
+    const std::scoped_lock guard(lock);
+    *static_cast<SQLULEN*>(value) = script.concurrency != 0 ? script.concurrency : handle_of(statement).concurrency;
+    return SQL_SUCCESS;
 }
 
 SQLRETURN SQLPrepareW(SQLHSTMT statement, SQLWCHAR* text, SQLINTEGER length) {
@@ -494,6 +529,7 @@ SQLRETURN SQLBindParameter(SQLHSTMT statement, SQLUSMALLINT parameter, SQLSMALLI
 SQLRETURN SQLFetch(SQLHSTMT statement) { return fetch(statement, "SQLFetch"); }
 
 SQLRETURN SQLFetchScroll(SQLHSTMT statement, SQLSMALLINT orientation, SQLLEN offset) {
+    place_cursor(handle_of(statement), orientation, offset);
     return fetch(statement, "SQLFetchScroll", number(orientation) + " " + number(offset));
 }
 
@@ -501,7 +537,15 @@ SQLRETURN SQLExtendedFetch(SQLHSTMT statement, SQLUSMALLINT orientation, SQLLEN 
                            SQLUSMALLINT* row_status) {
     handle_of(statement).rows_fetched = rows_fetched;
     handle_of(statement).row_status = row_status;
+    place_cursor(handle_of(statement), orientation, offset);
     return fetch(statement, "SQLExtendedFetch", number(orientation) + " " + number(offset));
+}
+
+// The result stays as it is.
+SQLRETURN SQLSetPos(SQLHSTMT statement, SQLSETPOSIROW row, SQLUSMALLINT operation, SQLUSMALLINT) {
+    const std::string values = operation == SQL_DELETE ? "" : row_of(handle_of(statement), row - 1);
+    const char* const name = operation == SQL_DELETE ? " DELETE" : operation == SQL_ADD ? " ADD " : " UPDATE ";
+    return call(statement, "SQLSetPos", std::to_string(row) + name + values);
 }
 
 SQLRETURN SQLMoreResults(SQLHSTMT statement) {

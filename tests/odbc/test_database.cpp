@@ -97,4 +97,8 @@ TestDatabase::~TestDatabase() {
     if (engine_ != Engine::sqlite) run_client(engine_, first_database(engine_), "DROP DATABASE " + database_ + force + ";");
 }
 
+std::string TestDatabase::data_source_with(const std::string& settings) const {
+    return add_data_source(enumeration::image(engine_), driver_settings(engine_, database_) + settings);
+}
+
 std::string TestDatabase::client(std::string_view statements) const { return run_client(engine_, database_, statements); }

@@ -32,6 +32,8 @@ public:
 
     Engine engine() const { return engine_; }
     const std::string& data_source() const { return data_source_; } // any user may log in
+    // Another one, with more settings of the driver: "Name=VALUE", one a line.
+    std::string data_source_with(const std::string& settings) const;
 
     // What the database's own client prints for these statements: a line for each row, with "|" between its columns and "NULL"
     // for each NULL. When a statement fails, a runtime_error with the client's words.

@@ -71,10 +71,6 @@ TEST_F(BadRequests, ImpossibleOrders) {
     control.ctrlData.operation = static_cast<m::db::TDBOPERATION>(9);
     expect_refusal(control, "TR_ERROR OTHER_ERROR");
 
-    m::db::CPG_CONNECTMSG page;
-    page.DbTableId = static_cast<std::uint32_t>(words.number("ITEMS"));
-    expect_refusal(page, "TR_ERROR OTHER_ERROR");
-
     m::db::CDB_BLOB_CTRLMSG blob;
     blob.ctrlData = control.ctrlData;
     blob.ctrlData.operation = m::db::TDBOPERATION::DB_READ;

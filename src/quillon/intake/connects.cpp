@@ -82,6 +82,13 @@ Database database_to_open(Request& request, const Otherwise& otherwise, std::str
     return nullptr;
 }
 
+// A page connection is taken over on its own connection; the pool might choose another. False when there is none.
+bool queue_to_earlier_connect(Request& request, const TDBDETAIL& database, std::int32_t id) {
+    const auto earlier = Trans_Find1(id);
+    return earlier && earlier->kind == THANDLEKIND::PAGE && !earlier->is_in_transaction() &&
+           earlier->worker->database.get() == &database && Queue_Request(*earlier->worker, request);
+}
+
 // --- of scripts
 
 void queue_to_independent(Request& request, std::string_view connect_string) {
@@ -131,7 +138,11 @@ void Forward_Db_Connect(Request& request) {
 void Forward_Pg_Connect(Request& request) {
     constexpr TRESULTCODE otherwise = TRESULTCODE::OBJECT_NOT_FOUND;
     const Database database = database_to_open(request, {otherwise, otherwise, otherwise}, "PG_CONNECT");
-    if (database) queue_to(request, {.database = database, .dbTransId = as<m::db::CPG_CONNECTMSG>(request).dbTransId});
+    if (!database) return;
+    const auto& message = as<m::db::CPG_CONNECTMSG>(request);
+    if (message.dbTransId == 0 && !is_off(*database) && queue_to_earlier_connect(request, *database, message.TransactId))
+        return;
+    queue_to(request, {.database = database, .dbTransId = message.dbTransId});
 }
 
 void Forward_Browser_Open(Request& request) {

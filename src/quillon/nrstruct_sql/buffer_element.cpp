@@ -290,4 +290,25 @@ TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const
     return TUNIVALELEM(kind, std::move(payload), header);
 }
 
+bool is_whole(const BufferElement& element, const TUNIVALELEM& value, const TDBCONNECTION& connection) {
+    if (element.is_null()) return true;
+    if (!value.status.has(global::TSTATUSBIT::VALID)) return false;
+    switch (element.kind) {
+    case TCOLUMNKIND::TEXT:
+        if (element.form.c_type == SQL_C_CHAR) return std::cmp_equal(*element.indicator, utf8_text(element).size());
+        return std::cmp_equal(*element.indicator, wide_text(element).size() * sizeof(SQLWCHAR));
+    case TCOLUMNKIND::TIMA: {
+        const SQL_TIMESTAMP_STRUCT written = timestamp_of(std::get<double>(value.payload()), connection);
+        const SQL_TIMESTAMP_STRUCT read = is_spelled(element)
+                                              ? nrstruct_sql::time_in(spelling_of(element), [&] { return written; }).timestamp
+                                              : load<SQL_TIMESTAMP_STRUCT>(element.value);
+        return std::memcmp(&written, &read, sizeof written) == 0;
+    }
+    case TCOLUMNKIND::INT:
+        if (!is_spelled(element) && element.form.c_type != SQL_C_DOUBLE) return true;
+        return real_in(element) == std::get<std::int32_t>(value.payload());
+    default: return true;
+    }
+}
+
 } // namespace nrstruct_sql

@@ -58,4 +58,8 @@ enum class NullText : bool { not_valid, valid };
 global::TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const TDBCONNECTION& connection,
                              NullText null_text);
 
+// Whether `value`, which was made of the element, would be written as the same again. Not so a text that was cut, a real that
+// is no number or has lost its fraction, and a time that is finer than the system's or that the local clock skips.
+bool is_whole(const BufferElement& element, const global::TUNIVALELEM& value, const TDBCONNECTION& connection);
+
 } // namespace nrstruct_sql

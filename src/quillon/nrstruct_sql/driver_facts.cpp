@@ -28,10 +28,18 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may descend from MySQL
         .calls_block_connection = like_mysql,
 
+        .cannot_edit_by_cursor = driver.kind == UNKNOWN || driver.kind == MYSQL,
+        .commits_edits_later = driver.kind == MSACCESS || driver.kind == MSSQL,
+        .finds_rows_by_place = postgresql,
+        .deletes_in_child_tables = postgresql,
+        .mixes_up_added_rows = postgresql && !driver.rollback_keeps_cursors, // its cursors are in the server then
+
         .commit_notices_loss = like_mysql,
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,
         .deadlock_ends_transaction = like_mysql || driver.kind == MSSQL,
         .ends_transactions_unasked = sqlite,
+        .has_read_only_transactions = postgresql,
+        .counts_deleted_rows = like_mysql,
     };
 }
 

@@ -34,11 +34,20 @@ struct DriverFacts {
     bool counts_changed_rows_only = false; // an UPDATE does not count a row that has the new values already
     bool calls_block_connection = false;   // nothing else works until all results of a procedure are taken
 
+    // --- edits through a cursor
+    bool cannot_edit_by_cursor = false;   // loses parts of the row, or calls an edit done that is not
+    bool commits_edits_later = false;     // a commit would close the cursor, and two cursors of one browser block each other
+    bool finds_rows_by_place = false;     // which the table gives to another row once the first one is gone
+    bool deletes_in_child_tables = false; // whichever rows have the same place there
+    bool mixes_up_added_rows = false;     // shows one of them in the place of another
+
     // --- transactions
     bool commit_notices_loss = false; // and the question whether the connection is dead would go to the server
     bool rollback_closes_cursors = false;
     bool deadlock_ends_transaction = false;
     bool ends_transactions_unasked = false; // after a failed statement, and the driver does not notice
+    bool has_read_only_transactions = false;
+    bool counts_deleted_rows = false; // a transaction still sees what others have deleted, unless its SELECT locks
 };
 
 // What a driver says about itself and its database.

@@ -8,6 +8,7 @@
 #include "console/qln_trace.h"
 #include "foundation/text/image.h"
 #include "foundation/text/sfutf8_search.h"
+#include "platform/memory.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/parameter_binding.h"
@@ -213,9 +214,16 @@ private:
             [] { return std::string("[PrepareSelectStmt] SqlSetScrollOptions"); });
     }
 
+    // Where the rollback after a reader would close its cursor, its transaction is one that cannot change anything instead.
+    bool is_kept_from_writing() const {
+        const DriverFacts& driver = connection_.driver;
+        return connection_.only_reads && connection_.auto_commit && driver.rollback_closes_cursors &&
+               driver.has_read_only_transactions && Exec_Direct_Once(connection_, "SET TRANSACTION READ ONLY");
+    }
+
     Outcome execute_ready(const Statement& statement, const std::string& text, bool is_quiet) const {
         TWORKERCONTEXT* const context = operation_.caller.context;
-        begin_reading(connection_);
+        if (!is_kept_from_writing()) begin_reading(connection_);
         const bool was_quiet = context && std::exchange(context->Quiet, is_quiet);
         const Outcome outcome = operation_.step(
             {.position = D_PREPARESELECTSTMT(40), .accept = Accept::with_info, .repair = true}, statement,
@@ -257,7 +265,7 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
     auto made = std::make_unique<TSELECTSTMT>();
     made->cursor = request.cursor;
     if (connection.kind == TDATABASEKIND::MYSQL) made->cursor.forward_only = true;
-    made->next_page = made->cursor.forward_only ? 1 : 0;
+    made->next_page = made->cursor.forward_only || made->cursor.lock ? 1 : 0;
 
     std::string condition = krvu::sfutf8::Trim(request.condition);
     const std::int32_t markers = Replace_Par_Markers(condition);
@@ -279,12 +287,14 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
 
     const Operation operation{connection, caller};
     Selection selection(request, *made, markers > 0, Count_Text(request.table, condition), operation);
-    if (!operation.admits(made->text)) return nullptr;
+    // The client's words alone: behind the quotes that some databases have for names, every ";" would count.
+    if (!operation.admits(condition + " ORDER BY " + std::string(request.order))) return nullptr;
     const bool is_recycled = previous && can_be_reused(*previous, *made, connection);
     trace_sql(connection, [&] {
         return (is_recycled ? "PrepareSelectStmt: (Recycled) " : "PrepareSelectStmt: (SqlPrepare) ") + made->text;
     });
     if (is_recycled) {
+        previous->is_closed = true;
         made->select = std::move(previous->select);
         made->count = std::move(previous->count);
     }
@@ -304,8 +314,11 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
 
 void FreeSelectStmt(TDBCONNECTION& connection, std::unique_ptr<TSELECTSTMT> record) {
     if (!record) return;
+    // Drivers keep a result in small pieces, which would stay with this thread.
+    const bool was_large = record->total_rows > 10'000;
     record.reset();
     end_reading(connection);
+    if (was_large) platform::return_free_memory();
 }
 
 } // namespace nrstruct_sql

@@ -39,6 +39,8 @@ struct TSELECTSTMT {
     CursorWish cursor;
     std::int32_t total_rows = -1;           // of the result; -1 when nobody knows
     std::int32_t next_page = 0;             // the one that a forward-only cursor fetches next; 0 for a scrollable one
+    bool is_closed = false;                 // its result is gone, although it has its statement
+    SQLULEN rows_fetched = 0;               // by the last fetch; the driver keeps this address, and that of the next
     std::vector<SQLUSMALLINT> row_statuses; // of the last fetch
     std::vector<CFETCHDATA> buffers;        // one for each column of the structure; NULL for one that the table lacks
     WithParameters select;                  // executed, with the cursor before the first row
@@ -65,7 +67,8 @@ struct SelectRequest {
 std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const SelectRequest& request, TDBCONNECTION& connection,
                                                const Caller& caller);
 
-// Frees the record, which may be null, and ends the transaction of its reading.
+// Frees the record, which may be null, and ends the transaction of its reading. The memory of a large result goes back to the
+// system.
 void FreeSelectStmt(TDBCONNECTION& connection, std::unique_ptr<TSELECTSTMT> record);
 
 } // namespace nrstruct_sql

@@ -71,6 +71,13 @@ struct TTABLECOLUMNS {
     std::vector<nrstruct_sql::TCOLUMNDESCRIPT> descriptions; // one for each column of the structure
 };
 
+// How the database stores a table, with the definition that it was asked for.
+struct TTABLESTORAGE {
+    std::shared_ptr<const TTABLEDEFINITION> table;
+    bool is_index_organized = false;
+    bool has_child_tables = false; // whose rows it shows as its own; asked only where the driver mistakes them
+};
+
 struct TTABLEDETAIL {
     TTABLEDETAIL(std::uint32_t object_id, TTABLEDEFINITION first_definition)
         : id(object_id), definition(std::move(first_definition)) {}
@@ -81,6 +88,7 @@ struct TTABLEDETAIL {
     const std::uint32_t id;
     Snapshot<TTABLEDEFINITION> definition; // never null
     Snapshot<TTABLECOLUMNS> columns;       // the last ones that were read
+    Snapshot<TTABLESTORAGE> storage;       // null until a browser or page connection has needed it
     std::atomic<std::int32_t> browser = 0; // the one that may edit the table, by its handle's id; 0: none
     RequestStatistics<table_request_kinds> statistics;
 

@@ -8,27 +8,14 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <string>
 
-#include "messages/core/message.h"
 #include "quillon/nrstruct_sql/script_statement.h"
-#include "quillon/nrstruct_sql/select_statement.h"
-#include "quillon/nrstruct_sql/value_records.h"
+#include "quillon/records/browser_state.h"
 #include "quillon/records/definitions.h"
 
 namespace utility {
 
 struct TTRANSDETAIL;
-
-// Of a browser or a page connection.
-struct TBROWSERSTATE {
-    mess32::THEADER request_header; // of the request that has opened it
-    std::int32_t page_size = 0;     // rows
-    std::string condition;
-    std::string order_by;
-    nrstruct_sql::TPAGESTATE page;
-    std::unique_ptr<nrstruct_sql::TSELECTSTMT> select;
-};
 
 struct TOPENHANDLE {
     std::shared_ptr<TTRANSDETAIL> Det;
@@ -38,7 +25,7 @@ struct TOPENHANDLE {
 
     std::unique_ptr<nrstruct_sql::TSCRIPTSTMT> script; // with the buffers of its parameters and columns
     std::shared_ptr<const TTABLECOLUMNS> columns;      // of the handle's table
-    std::unique_ptr<TBROWSERSTATE> browser;
+    std::unique_ptr<TBROWSERSTATE> browser;            // also of a page connection
 };
 
 class OpenHandles {

@@ -112,7 +112,10 @@ Answers browser_control(const m::CMESSAGE& request, const Refusal& refusal) {
 Answers browser_edit(const m::CMESSAGE& request, const Refusal& refusal) {
     const auto& edit = as<m::o::DBSNV>(request);
     if (edit.TransactId == 0) return {};
-    auto answer = Status_Answer<m::CTRANSSTATUS>(edit.TransactId, refusal, TTRANSSTATUS::TR_IGNORED);
+    // Without a reason: there is no browser that could have taken the edit.
+    const bool is_ignored = refusal.result == mess32::TRESULTCODE::OK;
+    auto answer = Status_Answer<m::CTRANSSTATUS>(edit.TransactId, refusal,
+                                                 is_ignored ? TTRANSSTATUS::TR_IGNORED : TTRANSSTATUS::TR_ERROR);
     answer->header = edit.header;
     return one({std::move(answer), edit.header.priority});
 }

@@ -29,10 +29,18 @@ void refresh_others(Worker& worker, const TTRANSDETAIL& transaction) {
                              number::image(refreshed.refreshes) + " refresh(s)");
 }
 
+// Page connections show their own edits, as long as those hold.
+void tell_page_connections(TCONDETAIL& con, bool is_committed) {
+    con.handles.iterate([&](TOPENHANDLE& handle) {
+        if (handle.browser) is_committed ? handle.browser->after_commit() : handle.browser->after_rollback();
+    });
+}
+
 bool commit(Worker& worker, const TTRANSDETAIL& transaction) {
     Db_Trace(worker.con, "DB_TRANS_COMMIT BEG");
     worker.at(U_TRANS_CONTROL(1));
     const bool success = Commit(worker.con);
+    tell_page_connections(worker.con, success);
     worker.at(U_TRANS_CONTROL(2));
     trace_result(worker.con, "Trans Commit ", success, transaction);
     if (success) refresh_others(worker, transaction);
@@ -44,6 +52,7 @@ bool roll_back(Worker& worker, const TTRANSDETAIL& transaction) {
     Db_Trace(worker.con, "DB_TRANS_ROLLBACK BEG");
     worker.at(U_TRANS_CONTROL(6));
     const bool success = Try_Rollback(worker.con);
+    tell_page_connections(worker.con, false);
     worker.set_context(TCONTEXTKIND::ROLLBACK, transaction);
     worker.at(U_TRANS_CONTROL(7));
     trace_result(worker.con, "Trans Rollback ", success, transaction);

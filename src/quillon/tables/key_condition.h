@@ -21,6 +21,9 @@ struct TWHERE {
     std::string text;       // stands behind "WHERE"; empty: there is no condition
     TCONDITION keys;        // of a text that was made from keys
     global::TUNIVAL values; // of the client's own text: a record with the values of its markers, if it has any
+    // It means one row as it is now: an update may give that other keys, and an update or delete that hits none, or several,
+    // fails.
+    bool is_one_row = false;
 };
 
 // Whether a condition can ask for the value: it is valid, of a kind that columns have, and no text of `Text_Length()` or more.

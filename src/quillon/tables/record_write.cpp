@@ -235,6 +235,16 @@ void note_refusal(const TDBCONNECTION& connection, std::uint8_t code, const std:
     trace_sql(connection, text);
 }
 
+// For a condition that means one row: somebody else may have changed the table since it was looked at.
+bool has_missed(const TWHERE& where, SQLLEN affected, const TTABLECOLUMNS& table, const Operation& operation) {
+    if (!where.is_one_row || affected == 1 || affected < 0) return false;
+    operation.connection.last_error = "SqlExecute: " + where.text;
+    refuse(operation.connection,
+           "affected" + number::image(affected) + " rows in table " + table.qualified_name + " in place of one",
+           operation.caller);
+    return true;
+}
+
 bool is_key(const TWHERE& where, std::int32_t column) {
     for (std::size_t place = 0; std::cmp_less(place, where.keys.count); ++place) {
         if (where.keys.is_used[place] && where.keys.columns[place] == column) return true;
@@ -274,7 +284,7 @@ public:
             if (errors_ && !errors_->contains(row)) continue;
             if (!update(row)) return false;
         }
-        if (where_.keys.key_mode)
+        if (where_.keys.key_mode && !where_.is_one_row)
             trace_sql(connection_, [&] { return "UpdateRecord: affected" + number::image(affected_) + " rows"; });
         return operation_.free_and_commit(statement_, D_UPDATERECORD(1), D_UPDATERECORD(17));
     }
@@ -282,7 +292,7 @@ public:
 private:
     // A failure is reported, and has taken everything back.
     bool update(std::int32_t row) {
-        const bool has_keys = where_.keys.key_mode;
+        const bool has_keys = where_.keys.key_mode && !where_.is_one_row;
         if (has_keys) take_keys(row);
         const auto first_key = static_cast<SQLUSMALLINT>(parameters_.columns().size() + 1);
         if (!PrepareAndBindWhere({"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), first_key}, operation_,
@@ -298,6 +308,10 @@ private:
         if (!affected) {
             operation_.give_up(statement_, D_UPDATERECORD(1));
             return false;
+        }
+        if (where_.is_one_row) {
+            const SQLLEN found = *affected == 0 && is_unchanged() ? 1 : *affected;
+            return !has_missed(where_, found, written_.table, operation_) || take_back(connection_, statement_);
         }
         if (!has_keys) return true;
         if (*affected <= 0 && !is_unchanged()) {
@@ -375,7 +389,8 @@ bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTIO
         return false;
     }
     Columns columns = found_columns(written.table);
-    if (!errors) std::erase_if(columns, [&](std::int32_t column) { return is_key(where, column); });
+    if (written.column != 0) std::erase_if(columns, [&](std::int32_t column) { return column != written.column; });
+    if (!errors && !where.is_one_row) std::erase_if(columns, [&](std::int32_t column) { return is_key(where, column); });
     if (columns.empty()) {
         note_refusal(connection, 4, label + "no columns to update in database, aborting operation.");
         return true;
@@ -400,8 +415,11 @@ bool DeleteRecord(const TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION
         return take_back(connection, statement);
     const auto error_text = [&](const char* remark) { return "[DeleteRecord] SqlExecute" + std::string(remark) + ": " + text; };
     bool is_deleted = false;
-    if (!execute(operation, statement, D_DELETERECORD(8), error_text)) {
+    const std::optional<SQLLEN> affected = execute(operation, statement, D_DELETERECORD(8), error_text);
+    if (!affected) {
         operation.give_up(statement, D_DELETERECORD(2));
+    } else if (has_missed(where, *affected, table, operation)) {
+        take_back(connection, statement);
     } else {
         is_deleted = operation.free_and_commit(statement, D_DELETERECORD(12), D_DELETERECORD(10));
     }

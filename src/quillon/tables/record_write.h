@@ -14,6 +14,7 @@ namespace nrstruct_sql {
 struct TWRITTENROWS {
     const utility::TTABLECOLUMNS& table;
     const global::TUNIVAL& rows; // a record with the columns of the structure
+    std::int32_t column = 0;     // the only one that an update sets; 0: all
 };
 
 // The rows that could not be inserted, by their numbers.

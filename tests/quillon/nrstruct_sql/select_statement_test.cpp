@@ -106,7 +106,7 @@ TEST(PrepareSelect, AsksForTheCursorThatSuitsTheDatabase) {
         EXPECT_EQ(driver.calls({"SQLSetStmtAttr 6", "SQLSetStmtAttr 7", "SQLSetStmtAttr 27"}),
                   (Lines{"SQLSetStmtAttr 6=" + std::to_string(expected.type),
                          "SQLSetStmtAttr 7=" + std::to_string(expected.concurrency), "SQLSetStmtAttr 27=20"}));
-        EXPECT_EQ(browser.statement->next_page, expected.type == 0 && expected.concurrency == 1 ? 1 : 0);
+        EXPECT_EQ(browser.statement->next_page, expected.type == 0 ? 1 : 0);
         EXPECT_EQ(browser.statement->total_rows, 95);
     }
 }

@@ -1,0 +1,164 @@
+#include "quillon/pages/browser.h"
+
+#include <algorithm>
+#include <limits>
+#include <string>
+#include <utility>
+
+#include "foundation/text/sfutf8_search.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/tables/record_read.h"
+
+namespace utility {
+
+using namespace nrstruct_sql;
+
+namespace {
+
+// A table that is only divided into partitions has no rows of its own, and does not count.
+bool may_have_child_tables(Worker& worker, const TTABLECOLUMNS& table) {
+    if (!worker.con.driver.deletes_in_child_tables) return false;
+    const std::string name = krvu::sfutf8::Replace(table.qualified_name, "'", "''", true);
+    const ExecuteCommandResult parents = ExecuteCommand(
+        "SELECT COUNT(*) FROM pg_catalog.pg_class WHERE relhassubclass AND relkind = 'r' AND oid = to_regclass('" + name + "')",
+        worker.con, worker.caller());
+    return !parents.success || parents.value > 0;
+}
+
+// A driver may turn a cursor into one that only reads when it sees the SELECT: that of a view, for example.
+bool can_edit(const TDBCONNECTION& connection, const TSELECTSTMT& select) {
+    if (connection.driver.cannot_edit_by_cursor) return false;
+    SQLULEN concurrency = SQL_CONCUR_READ_ONLY;
+    SQLGetStmtAttrW(select.select.statement.handle(), SQL_ATTR_CONCURRENCY, &concurrency, 0, nullptr);
+    return concurrency != SQL_CONCUR_READ_ONLY;
+}
+
+// False after a failure, which is reported.
+bool execute(Worker& worker, const TPAGESELECT& wanted, TBROWSERSTATE& state) {
+    const TPAGEQUERY& query = wanted.query;
+    const TTABLECOLUMNS& table = *wanted.columns;
+    TBROWSERSTATE* const previous = wanted.previous ? wanted.previous->browser.get() : nullptr;
+    // A statement may remember the types that the columns had.
+    const bool may_reuse = previous && wanted.previous->columns == wanted.columns;
+    state.select = PrepareSelectStmt(may_reuse ? previous->select.get() : nullptr,
+                                     {.table = table.qualified_name,
+                                      .structure = table.structure->columns,
+                                      .descriptions = table.descriptions,
+                                      .condition = query.condition,
+                                      .order = query.order_by,
+                                      .bind = wanted.has_new_values || query.condition.find("#PAR#") != std::string::npos,
+                                      .values = query.values,
+                                      .rowset_size = query.page_size,
+                                      .cursor = query.cursor},
+                                     worker.con, worker.caller());
+    if (!state.select) return false;
+    state.edits_by_cursor = !query.cursor.read_only && !query.has_child_tables && can_edit(worker.con, *state.select);
+    return true;
+}
+
+// The new result is read as if its cursor stood where the old one did.
+PageWish go_on(const TBROWSERSTATE& old, TBROWSERSTATE& state, PageWish wish) {
+    if (old.select && old.select->next_page != 0) {
+        const bool is_relative = wish.direction == Direction::next || wish.direction == Direction::prior;
+        return is_relative ? PageWish{Direction::page, Page_Info(*old.select, wish).page} : wish;
+    }
+    if (old.page.total_rows == 0 || !state.select) return wish;
+    state.page.total_rows = state.select->total_rows;
+    state.page.rows_before = std::min(old.page.rows_before, state.page.total_rows);
+    state.page.rows_on_page = std::min(old.page.rows_on_page - old.closed_gaps, state.page.total_rows - state.page.rows_before);
+    state.page.rows_after = state.page.total_rows - state.page.rows_before - state.page.rows_on_page;
+    return wish;
+}
+
+std::unique_ptr<m::o::DBNV> message_without_page(const TOPENHANDLE& browser, const mess32::THEADER& header) {
+    auto message = std::make_unique<m::o::DBNV>();
+    message->header = header;
+    message->id = browser.Det->table->id;
+    message->ConnectId = browser.Det->id;
+    message->key_columns = browser.Det->table->definition.get()->table.key_columns;
+    return message;
+}
+
+} // namespace
+
+TOPENHANDLE* Paged_Handle(const Worker& worker, THANDLEKIND kind) {
+    TOPENHANDLE* const handle = worker.handle();
+    return handle && handle->Det->kind == kind && handle->browser ? handle : nullptr;
+}
+
+std::int32_t Page_Size(const TCONDETAIL& connection, std::int32_t wanted) {
+    return std::min({wanted, connection.parameters().MR, std::int32_t{std::numeric_limits<std::int16_t>::max()}});
+}
+
+TTABLESTORAGE Table_Storage(Worker& worker, TTABLEDETAIL& table, const TTABLECOLUMNS& columns) {
+    if (const auto known = table.storage.get(); known && known->table == columns.table) return *known;
+    const TTABLETYPE type = Get_Table_Type(columns.table->table.table_name, worker.con, worker.caller());
+    const TTABLESTORAGE storage{.table = columns.table,
+                                .is_index_organized = type == TTABLETYPE::TT_IOT,
+                                .has_child_tables = may_have_child_tables(worker, columns)};
+    if (!worker.con.broken) table.storage.set(storage); // else a question may have failed
+    return storage;
+}
+
+// --- executing
+
+TPAGERESULT Execute_Page_Select(Worker& worker, const TPAGESELECT& select) {
+    const bool shows_nothing = select.wish && select.query.condition == empty_condition;
+    TPAGERESULT result{.state = nullptr, .columns = select.columns};
+    commit_pending_changes(worker.con);
+    worker.con.only_reads = select.query.cursor.read_only;
+    do {
+        result.state = std::make_unique<TBROWSERSTATE>(TBROWSERSTATE{select.query});
+        TBROWSERSTATE& state = *result.state;
+        if (!shows_nothing && !execute(worker, select, state)) return {};
+        if (!select.wish) {
+            result.read = PageRead::done;
+            break;
+        }
+        const PageWish wish = select.goes_on ? go_on(*select.previous->browser, state, *select.wish) : *select.wish;
+        result.read = ReadPage(state, *select.columns, wish, PageReader::browser, worker.con, worker.caller());
+    } while (result.read == PageRead::repaired);
+    return result;
+}
+
+void Replace_Result(TCONDETAIL& connection, TOPENHANDLE& handle, TPAGERESULT result) {
+    if (handle.browser) {
+        result.state->request_header = handle.browser->request_header;
+        FreeSelectStmt(connection, std::move(handle.browser->select));
+    }
+    handle.browser = std::move(result.state);
+    handle.columns = std::move(result.columns);
+    handle.opening = connection.opening;
+}
+
+bool Make_Way_For_Refresh(TCONDETAIL& connection, TBROWSERSTATE& browser) {
+    if (connection.commit_pending && !commit_changes(connection)) return false;
+    if (connection.driver.commits_edits_later) FreeSelectStmt(connection, std::move(browser.select));
+    return true;
+}
+
+// --- answers
+
+std::unique_ptr<m::o::DBNV> Page_Message(const TOPENHANDLE& browser, const mess32::THEADER& header) {
+    const TPAGESTATE& page = browser.browser->page;
+    auto message = message_without_page(browser, header);
+    message->value = page.page;
+    message->TotalRows = page.total_rows;
+    message->rows_before = page.rows_before;
+    message->rows_on_page = page.rows_on_page;
+    message->rows_after = page.rows_after;
+    message->page_read = page.is_read;
+    return message;
+}
+
+void Send_Page_Answer(const TOPENHANDLE& browser, const mess32::THEADER& header, std::uint32_t user) {
+    auto message = message_without_page(browser, header);
+    message->value = Empty_Page(*browser.columns);
+    Send({.message = std::move(message), .receiver = user});
+}
+
+Refusal Table_Refusal(mess32::TRESULTCODE result, const TTABLEDETAIL& table) {
+    return {.result = result, .object_id = table.id, .object_name = std::string(table.definition.get()->name())};
+}
+
+} // namespace utility

@@ -1,0 +1,197 @@
+#include <iterator>
+#include <string>
+#include <utility>
+
+#include "console/qln_trace.h"
+#include "foundation/text/image.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/literal.h"
+#include "quillon/nrstruct_sql/row_values.h"
+#include "quillon/pages/place_check.h"
+#include "quillon/pages/row_edit.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+// "Cursor operation conflict": no row was changed, or more than one.
+bool has_conflict(const Statement& statement) {
+    SQLWCHAR state[6] = {}, text[1];
+    SQLINTEGER native_error = 0;
+    SQLSMALLINT length = 0;
+    for (SQLSMALLINT record = 1; record < 100; ++record) {
+        if (!SQL_SUCCEEDED(SQLGetDiagRecW(SQL_HANDLE_STMT, statement.handle(), record, state, &native_error, text, 1, &length)))
+            break;
+        if (utf8(state, std::size(state)) == "01001") return true;
+    }
+    return false;
+}
+
+class CursorEdit {
+public:
+    // `row` is that of the buffers.
+    CursorEdit(std::string name, utility::TBROWSERSTATE& state, const RowEdit& edit, std::int32_t row,
+               const Operation& operation)
+        : name_(std::move(name)), state_(state), select_(*state.select), edit_(edit), row_(row), operation_(operation),
+          connection_(operation.connection), check_(state, edit, operation) {
+        if (connection_.rollback_pending) Rollback(connection_); // of a reader; it would take this edit along
+    }
+
+    // Before an update or delete.
+    bool finds_row() {
+        const PlaceCheck::Verdict verdict = check_.before_edit();
+        if (verdict == PlaceCheck::Verdict::failed) undo();
+        return verdict == PlaceCheck::Verdict::right;
+    }
+
+    void show_update() const {
+        Show_Edit(state_.page.page, edit_);
+        check_.show_as_stored();
+    }
+
+    // The driver writes every bound column that it is not told to leave alone: also a text that the fetch has cut.
+    bool put_values() const {
+        for (std::int32_t column = 1; std::cmp_less_equal(column, select_.buffers.size()); ++column) {
+            const CFETCHDATA& buffer = select_.buffers[static_cast<std::size_t>(column - 1)];
+            try {
+                if (edit_.writes(column)) {
+                    Set_Row_Value(buffer, row_, edit_.value(column), connection_);
+                } else if (edit_.table.descriptions[static_cast<std::size_t>(column - 1)].found) {
+                    *buffer.row(row_).indicator = SQL_COLUMN_IGNORE; // until the next edit or fetch
+                }
+            } catch (const errors::Failure& failure) {
+                connection_.last_error = "[" + name_ + "] " + select_.text;
+                refuse(connection_, "[" + name_ + "] column" + number::image(column) + ": " + std::string(failure.message()),
+                       operation_.caller);
+                return false;
+            }
+        }
+        return true;
+    }
+
+    // `label` stands before them.
+    void trace_values(const std::string& label) const {
+        trace_sql(connection_, [&] { return name_ + ": " + select_.text; });
+        if (!connection_.debug || !qln_trace::Data_On()) return;
+        std::string text = name_ + " data" + label + ":";
+        bool has_time = false;
+        for (std::int32_t column = 1; std::cmp_less_equal(column, select_.buffers.size()); ++column) {
+            if (!edit_.writes(column)) continue;
+            Value_To_Sql_Literal(text, edit_.value(column), connection_.utc);
+            has_time = has_time || edit_.value(column).kind() == global::TUNIVALKIND::TMA;
+        }
+        if (has_time) Time_Display_Note(connection_, name_);
+        qln_trace::Trace_Data(connection_.log, text);
+    }
+
+    // `position` is the first of four codes; `step` names the call in error texts.
+    bool apply(SQLUSMALLINT change, Position position, const std::string& step) {
+        const Outcome outcome = operation_.step(
+            {.position = position, .accept = Accept::with_info, .report = true}, select_.select.statement,
+            [&] { return set_position(change); }, [&] { return "[" + name_ + "] " + step; });
+        const bool is_done = outcome == Outcome::done && has_hit_its_row();
+        if (!is_done) undo();
+        const bool success = is_done && commit(position + 2);
+        if (success && change != SQL_UPDATE) count(change == SQL_ADD ? 1 : -1);
+        trace_sql(connection_, [&] { return name_ + " end"; });
+        return success;
+    }
+
+private:
+    SQLUSMALLINT& status() const { return select_.row_statuses[static_cast<std::size_t>(row_ - 1)]; }
+
+    // What has hit another row can be taken back only with the whole transaction.
+    bool has_hit_its_row() {
+        if (check_.after_edit() == PlaceCheck::Verdict::right) return true;
+        if (!connection_.auto_commit) connection_.is_transaction_void = true;
+        select_.is_closed = true; // the driver has that row in place of its own now
+        return false;
+    }
+
+    void undo() const {
+        if (!connection_.auto_commit || connection_.commit_pending) return; // edits that wait have been answered as done
+        Rollback(connection_);
+        if (connection_.driver.rollback_closes_cursors) select_.is_closed = true;
+    }
+
+    SQLRETURN set_position(SQLUSMALLINT change) const {
+        const Statement& statement = select_.select.statement;
+        status() = SQL_ROW_SUCCESS; // it may be that of an earlier edit
+        const SQLRETURN result = SQLSetPos(statement.handle(), static_cast<SQLSETPOSIROW>(row_), change, SQL_LOCK_NO_CHANGE);
+        const bool is_undone = status() == SQL_ROW_ERROR || (result == SQL_SUCCESS_WITH_INFO && has_conflict(statement));
+        return is_undone ? SQLRETURN{SQL_ERROR} : result;
+    }
+
+    bool commit(Position position) const {
+        if (!connection_.auto_commit) return true;
+        if (connection_.driver.commits_edits_later) {
+            connection_.commit_pending = true;
+            return true;
+        }
+        const Outcome outcome = operation_.step(
+            {.position = position, .report = true}, {},
+            [&]() -> SQLRETURN { return Commit(connection_) ? SQL_SUCCESS : SQL_ERROR; },
+            [&] { return "[" + name_ + "] COMMIT"; });
+        if (outcome != Outcome::done) undo();
+        return outcome == Outcome::done;
+    }
+
+    // A driver says whether the cursor's new rows join its result, and whether deleted ones leave it without a gap.
+    void count(std::int32_t rows) const {
+        SQLUINTEGER attributes = 0;
+        SQLGetInfoW(connection_.handle, SQL_KEYSET_CURSOR_ATTRIBUTES2, &attributes, sizeof attributes, nullptr);
+        const SQLUINTEGER seen = rows > 0 ? SQL_CA2_SENSITIVITY_ADDITIONS : SQL_CA2_SENSITIVITY_DELETIONS;
+        if (select_.next_page != 0 || (attributes & seen) == 0) return;
+        select_.total_rows += rows;
+        if (rows < 0) ++state_.closed_gaps;
+        if (!connection_.auto_commit) state_.uncommitted_growth += rows;
+    }
+
+    const std::string name_;
+    utility::TBROWSERSTATE& state_;
+    TSELECTSTMT& select_;
+    const RowEdit& edit_;
+    const std::int32_t row_;
+    const Operation& operation_;
+    TDBCONNECTION& connection_;
+    PlaceCheck check_;
+};
+
+std::string row_in_result(const utility::TBROWSERSTATE& state, const RowEdit& edit) {
+    return " (row" + number::image(state.page.rows_before + edit.row);
+}
+
+} // namespace
+
+bool PositionedUpdate(utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
+    CursorEdit cursor("PositionedUpdate", state, edit, edit.row, operation);
+    operation.connection.position = D_POSITIONEDUPDATE(0);
+    if (!cursor.finds_row() || !cursor.put_values()) return false;
+    cursor.trace_values(row_in_result(state, edit) + (edit.column == 0 ? "" : ",col" + number::image(edit.column)) + ")");
+    if (!cursor.apply(SQL_UPDATE, D_POSITIONEDUPDATE(41), "SQL_Update_Record row=" + number::image(edit.row))) return false;
+    cursor.show_update();
+    return true;
+}
+
+bool PositionedDelete(utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
+    CursorEdit cursor("PositionedDelete", state, edit, edit.row, operation);
+    const std::string& text = state.select->text;
+    operation.connection.position = D_POSITIONEDDELETE(0);
+    trace_sql(operation.connection, [&] { return "PositionedDelete" + row_in_result(state, edit) + "): " + text; });
+    if (!cursor.finds_row() ||
+        !cursor.apply(SQL_DELETE, D_POSITIONEDDELETE(1), "SQL_Delete_Record row=" + number::image(edit.row) + "#: " + text))
+        return false;
+    state.current_rows[static_cast<std::size_t>(edit.row - 1)] = false;
+    Show_Edit(state.page.page, edit);
+    return true;
+}
+
+bool PositionedInsert(utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
+    CursorEdit cursor("PositionedInsert", state, edit, 1, operation);
+    operation.connection.position = D_POSITIONEDINSERT(0);
+    if (!cursor.put_values()) return false;
+    cursor.trace_values("");
+    return cursor.apply(SQL_ADD, D_POSITIONEDINSERT(20), "SQL_Add_Record: " + state.select->text);
+}
+
+} // namespace nrstruct_sql

@@ -1,0 +1,228 @@
+// The beginning of a browser, and of a page connection.
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "messages/m-db/answers.h"
+#include "messages/m-o/notices.h"
+#include "quillon/core/refresh.h"
+#include "quillon/pages/browser.h"
+#include "quillon/pages/executors.h"
+#include "quillon/records/db_log.h"
+#include "quillon/tables/check.h"
+
+namespace utility {
+
+using namespace nrstruct_sql;
+using mess32::TRESULTCODE;
+
+namespace {
+
+bool may_be_edited(const TTABLECOLUMNS& columns, std::uint8_t access_mode) {
+    return columns.table->access_right() == TTABLEDEFINITION::read_and_write && access_mode > 1;
+}
+
+// Opens the handle with its result, in place of one that has its id on this connection. Null when the id is somebody else's.
+TOPENHANDLE* open_with(Worker& worker, const THANDLEFACTS& facts, TPAGERESULT result) {
+    std::shared_ptr<const TTRANSDETAIL> taken_over;
+    if (TOPENHANDLE* const old = worker.con.handles.find(facts.id)) {
+        taken_over = old->Det;
+        if (old->browser) FreeSelectStmt(worker.con, std::move(old->browser->select));
+    }
+    TOPENHANDLE* const handle = worker.open_handle(facts);
+    if (!handle) {
+        FreeSelectStmt(worker.con, std::move(result.state->select));
+        return nullptr;
+    }
+    Replace_Result(worker.con, *handle, std::move(result));
+    const bool has_mark = facts.kind == THANDLEKIND::BROWSER && facts.may_write;
+    if (taken_over && taken_over->table && !(has_mark && taken_over->table == facts.table))
+        Release_Browser_Mark(*taken_over->table, facts.id);
+    return handle;
+}
+
+// The table's mark, which lets one browser edit it. One that has been set here goes back unless the browser is opened.
+class BrowserMark {
+public:
+    BrowserMark(TTABLEDETAIL& table, std::int32_t id, bool is_wanted) : table_(table), id_(id) {
+        if (!is_wanted || id == 0) return;
+        std::int32_t holder = 0;
+        is_set_here_ = table.browser.compare_exchange_strong(holder, id);
+        is_obtained_ = is_set_here_ || holder == id;
+    }
+    BrowserMark(const BrowserMark&) = delete;
+    BrowserMark& operator=(const BrowserMark&) = delete;
+    ~BrowserMark() {
+        if (is_set_here_) Release_Browser_Mark(table_, id_);
+    }
+
+    bool is_obtained() const { return is_obtained_; }
+    void keep() { is_set_here_ = false; }
+
+private:
+    TTABLEDETAIL& table_;
+    const std::int32_t id_;
+    bool is_set_here_ = false, is_obtained_ = false;
+};
+
+class BrowserOpen {
+public:
+    BrowserOpen(Worker& worker, const m::o::CGETDBP& request, const std::shared_ptr<TTABLEDETAIL>& table)
+        : worker_(worker), con_(worker.con), request_(request), table_(table) {}
+
+    void run() {
+        const TRESULTCODE result = open();
+        if (result != TRESULTCODE::OK) worker_.refuse({.result = result}); // the mark is free by now
+    }
+
+private:
+    void at(int number) const { worker_.at(U_GETDATABASEDATA(number)); }
+
+    TRESULTCODE open() {
+        at(1);
+        if (worker_.make_ready() != Readiness::ready) return TRESULTCODE::DATABASE_OPEN_ERROR;
+        at(3);
+        const auto columns = Test_Table_Columns(*table_, *con_.database, con_, worker_.caller());
+        if (!columns) return After_Failed_Check(worker_, *table_).result;
+        if (!columns->structure) return TRESULTCODE::FATAL_ERROR;
+        at(5);
+        const TTABLESTORAGE storage = Table_Storage(worker_, *table_, *columns);
+        if (storage.is_index_organized) {
+            Db_Trace(con_, "Oracle has problems with ReadPage operation on IndexOrganizedTables, can crash application=>I "
+                           "refuse to open table " +
+                               std::string(columns->table->name()));
+            return TRESULTCODE::FATAL_ERROR;
+        }
+        at(7);
+        BrowserMark mark(*table_, request_.TransactId, may_be_edited(*columns, request_.access_mode));
+        at(8);
+        worker_.set_context(TCONTEXTKIND::PG_INITIALIZE, request_.TransactId, owner());
+        at(9);
+        TPAGERESULT result = first_page(columns, storage, mark.is_obtained());
+        at(14);
+        if (!result.state) return TRESULTCODE::FATAL_ERROR;
+        const PageRead read = result.read;
+        if (read == PageRead::failed) {
+            FreeSelectStmt(con_, std::move(result.state->select));
+            return TRESULTCODE::PAGE_ERROR;
+        }
+
+        at(16);
+        TOPENHANDLE* const browser = open_with(worker_, facts(*columns, mark.is_obtained()), std::move(result));
+        if (!browser) return TRESULTCODE::OBJECT_ALLREADY_EXIST;
+        mark.keep();
+        browser->Det->auto_refresh = request_.browse_option;
+        browser->browser->request_header = request_.header;
+        at(18);
+        answer(*browser, read);
+        return TRESULTCODE::OK;
+    }
+
+    m::db::TOWNER owner() const { return {request_.User, 0}; }
+
+    TPAGERESULT first_page(const std::shared_ptr<const TTABLECOLUMNS>& columns, const TTABLESTORAGE& storage,
+                           bool may_write) const {
+        TPAGEQUERY query{.page_size = Page_Size(con_, request_.PageSize),
+                         .condition = request_.Condition,
+                         .order_by = request_.OrderBy,
+                         .values = {request_.values.begin(), request_.values.end()},
+                         .cursor = {.read_only = !may_write}};
+        query.suit(storage);
+        return Execute_Page_Select(
+            worker_,
+            {.query = std::move(query), .columns = columns, .has_new_values = true, .wish = PageWish{Direction::first}});
+    }
+
+    THANDLEFACTS facts(const TTABLECOLUMNS& columns, bool may_write) const {
+        return {.id = request_.TransactId,
+                .kind = THANDLEKIND::BROWSER,
+                .dbTransId = con_.connect_id,
+                .table = table_,
+                .name = std::string(columns.table->name()),
+                .comment = request_.Comment,
+                .owner = owner(),
+                .user = request_.User,
+                .may_write = may_write};
+    }
+
+    // A first page that cannot be shown is no reason to keep the user from the others.
+    void answer(const TOPENHANDLE& browser, PageRead read) const {
+        const TTABLEDEFINITION& definition = *browser.columns->table;
+        const std::uint32_t priority = request_.header.priority;
+        auto opened = std::make_unique<m::o::COBJOPENRESP>();
+        opened->header = request_.header;
+        opened->object = Db_Object_Info(definition.object, browser.browser->page.page);
+        opened->access_mode = browser.Det->may_write ? 2 : 1;
+        opened->flag = definition.table.flag;
+        worker_.answer({std::move(opened), priority, request_.User, request_.TransactId});
+        if (read == PageRead::bad_value)
+            CErrCodeResp(request_.User, request_.header, Table_Refusal(TRESULTCODE::PAGE_ERROR, *table_));
+        Send({Page_Message(browser, request_.header), priority, request_.User});
+    }
+
+    Worker& worker_;
+    TCONDETAIL& con_;
+    const m::o::CGETDBP& request_;
+    const std::shared_ptr<TTABLEDETAIL>& table_;
+};
+
+// The page connection that a new one of the same id takes over; null when there is none.
+TOPENHANDLE* earlier_connection(TCONDETAIL& con, std::int32_t id) {
+    TOPENHANDLE* const handle = con.handles.find(id);
+    return handle && handle->Det->kind == THANDLEKIND::PAGE ? handle : nullptr;
+}
+
+} // namespace
+
+void Exec_Browser_Open(Worker& worker, const m::o::CGETDBP& request, TMSGQUEUEEL& element) {
+    BrowserOpen(worker, request, element.table).run();
+}
+
+void Exec_Pg_Connect(Worker& worker, const m::db::CPG_CONNECTMSG& request, TMSGQUEUEEL& element) {
+    TCONDETAIL& con = worker.con;
+    TTABLEDETAIL& table = *element.table;
+    worker.at(U_DATABASEPGCONNECT(1));
+    const Readiness readiness = worker.make_ready();
+    if (readiness == Readiness::lost) return worker.refuse({.result = TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR});
+    if (readiness != Readiness::ready) return worker.refuse(TRESULTCODE::DATABASE_OPEN_ERROR);
+
+    worker.at(U_DATABASEPGCONNECT(4));
+    const auto columns = Test_Table_Columns(table, *con.database, con, worker.caller());
+    worker.at(U_DATABASEPGCONNECT(5));
+    if (!columns) return worker.refuse(After_Failed_Check(worker, table).result);
+    if (!columns->structure) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
+    const bool may_write = may_be_edited(*columns, request.accessMode);
+    TPAGEQUERY query{.page_size = Page_Size(con, request.pgSize),
+                     .condition = request.where,
+                     .order_by = request.orderBy,
+                     .cursor = {.forward_only = request.Mode != 0, .read_only = !may_write}};
+    query.suit(Table_Storage(worker, table, *columns));
+
+    worker.at(U_DATABASEPGCONNECT(6));
+    worker.set_context(TCONTEXTKIND::PG_CONNECT, request.TransactId, request.idOwner);
+    TOPENHANDLE* const earlier = earlier_connection(con, request.TransactId);
+    TPAGERESULT result = Execute_Page_Select(worker, {.query = std::move(query), .columns = columns, .previous = earlier});
+    worker.at(U_DATABASEPGCONNECT(7));
+    if (!result.state) return worker.refuse(worker.failure(AfterRepair::ordinary_error));
+
+    const TOPENHANDLE* const handle = open_with(worker,
+                                                {.id = request.TransactId,
+                                                 .kind = THANDLEKIND::PAGE,
+                                                 .dbTransId = con.connect_id,
+                                                 .table = element.table,
+                                                 .name = earlier ? earlier->Det->name : std::string(columns->table->name()),
+                                                 .comment = earlier ? earlier->Det->comment : request.Comment,
+                                                 .owner = earlier ? earlier->Det->owner : request.idOwner,
+                                                 .may_write = may_write},
+                                                std::move(result));
+    if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_ALLREADY_EXIST});
+    if (request.TransactId == 0) return worker.needs_no_answer();
+    auto answer = Status_Answer<m::db::CPG_ANSCONNECTMSG>(request.TransactId, {.result = TRESULTCODE::OK},
+                                                          mess32::TTRANSSTATUS::TR_SUCCESS);
+    answer->TransactId = request.TransactId;
+    answer->ConnectId = columns->structure->id;
+    answer->RowCount = handle->browser->select->total_rows;
+    worker.answer(std::move(answer));
+}
+
+} // namespace utility

@@ -1,0 +1,170 @@
+#include "quillon/pages/page_edit.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "foundation/text/image.h"
+#include "process/threadvalue.h"
+#include "quillon/core/access.h"
+#include "quillon/pages/browser.h"
+#include "quillon/pages/executors.h"
+#include "quillon/pages/row_edit.h"
+#include "quillon/records/db_log.h"
+#include "quillon/tables/column_parameter.h"
+#include "quillon/tables/constraints.h"
+#include "values/global/record.h"
+
+namespace utility {
+
+using namespace nrstruct_sql;
+using global::TUNIVAL;
+using m::o::TBROWSEREDIT;
+using mess32::TRESULTCODE;
+
+namespace {
+
+// The new values as one row of the structure. None when they do not fit it, with the reason as the thread's last SQL error.
+std::optional<TUNIVAL> new_row(const TPAGEEDIT& edit, std::int32_t column, std::int32_t width) {
+    const auto misfit = [&](const std::string& what) {
+        threadvalue_errormsg::Set_SQL_Error(0, std::string(edit.label) + ": " + what + " for a structure of" +
+                                                   number::image(width) + " columns");
+        return std::nullopt;
+    };
+    if (column > width) return misfit("column" + number::image(column));
+    if (column == 0) {
+        const std::int32_t values = global::Rec_Rows(edit.value) < 1 ? 0 : global::Rec_Columns(edit.value);
+        if (values != width) return misfit("a row of" + number::image(values) + " values");
+        return global::Rec_Get_Row(edit.value, 1);
+    }
+    TUNIVAL row(global::TUNIVALKIND::REC);
+    global::Rec_Set_Size(row, 1, width);
+    global::Rec_Set_Element(row, edit.value, 1, column);
+    return row;
+}
+
+bool apply(TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
+    // Some drivers add a row only to a page that they have fetched.
+    const bool mixes_up = edit.action == TBROWSEREDIT::INSERT && operation.connection.driver.mixes_up_added_rows;
+    if (!state.edits_by_cursor || !state.has_result() || state.current_rows.empty() || mixes_up)
+        return Edit_By_Statement(state, edit, operation);
+    switch (edit.action) {
+    case TBROWSEREDIT::UPDATE: return PositionedUpdate(state, edit, operation);
+    case TBROWSEREDIT::DELETE: return PositionedDelete(state, edit, operation);
+    default: return PositionedInsert(state, edit, operation);
+    }
+}
+
+} // namespace
+
+TRESULTCODE Edit_Page(Worker& worker, TOPENHANDLE& handle, const TPAGEEDIT& edit) {
+    TBROWSERSTATE& state = *handle.browser;
+    const TTABLECOLUMNS& table = *handle.columns;
+    if (edit.action != TBROWSEREDIT::INSERT && !state.has_row(edit.row)) return TRESULTCODE::PAGE_ERROR;
+
+    const std::int32_t column = edit.action == TBROWSEREDIT::UPDATE ? std::max(edit.column, 0) : 0;
+    std::optional<TUNIVAL> values = TUNIVAL();
+    if (edit.action != TBROWSEREDIT::DELETE) {
+        values = new_row(edit, column, static_cast<std::int32_t>(table.structure->columns.size()));
+        if (!values || !Check_Not_Null_Constraints(worker.con, edit.label, table, *values, column)) {
+            worker.trace(threadvalue_errormsg::SQLERROR_ATTRIBUTE);
+            return TRESULTCODE::ODBC_ERROR;
+        }
+        if (column != 0 && !Has_Column(table, column)) return TRESULTCODE::OK;
+    }
+
+    worker.Retry = false; // a repair takes the result away, and with it what the row's number means
+    const Caller caller = worker.caller();
+    const RowEdit row_edit{edit.action, table, edit.row, column, *values};
+    return apply(state, row_edit, {worker.con, caller}) ? TRESULTCODE::OK : TRESULTCODE::ODBC_ERROR;
+}
+
+void Refuse_Edit(Worker& worker, const TTRANSDETAIL& handle, std::string_view label) {
+    worker.refuse({.result = TRESULTCODE::EDIT_DISABLE});
+    const Caller caller = worker.caller();
+    const auto table = handle.table->definition.get();
+    const std::string prefix = std::string(std::string_view(worker.con.name)) + std::string(label);
+    const TREFUSEDACCESS access{.prefix = prefix,
+                                .object_name = table->name(),
+                                .comment = handle.comment,
+                                .bSendDebug = caller.debug_message,
+                                .TransactId = caller.requester};
+    if (table->access_right() == TTABLEDEFINITION::read_and_write) return Report_Read_Only(*worker.con.database, access);
+    Report_Access_Denied(*worker.con.database, access, Need::write, CommentForm::opened_in);
+}
+
+// --- of a browser
+
+namespace {
+
+struct Action {
+    std::string_view name;
+    TCONTEXTKIND kind;
+    int position; // the first of two
+};
+
+// In the order of their codes.
+constexpr std::array<Action, 3> actions{{{"PageUpdate", TCONTEXTKIND::PG_REC_UPDATE, 7},
+                                         {"PageDelete", TCONTEXTKIND::PG_REC_DELETE, 9},
+                                         {"PageInsert", TCONTEXTKIND::PG_REC_INSERT, 11}}};
+
+// For an insert, which needs no row of the old result. The user does not get the new page: unless it is the one that they see,
+// its rows cannot be edited until the next command has sent it.
+bool execute_again(Worker& worker, TOPENHANDLE& handle) {
+    const TBROWSERSTATE& old = *handle.browser;
+    worker.at(U_DATABASENEWVALUE(1));
+    TPAGERESULT result = Execute_Page_Select(worker, {.query = old,
+                                                      .columns = handle.columns,
+                                                      .previous = &handle,
+                                                      .wish = PageWish{Direction::row, old.page.rows_before + 1}});
+    worker.at(U_DATABASENEWVALUE(2));
+    if (!result.state) return false;
+    const auto values = [](const TBROWSERSTATE& state) { return state.page.page.record().elements.elements(); };
+    if (result.read == PageRead::done && Shows_The_Same(values(*result.state), values(old))) {
+        Replace_Result(worker.con, handle, std::move(result));
+    } else {
+        FreeSelectStmt(worker.con, std::move(result.state->select));
+    }
+    worker.at(U_DATABASENEWVALUE(4));
+    return !Is_Not_Open(worker.con);
+}
+
+void edit_in_browser(Worker& worker, const m::o::DBSNV& request, const Action& action) {
+    TOPENHANDLE* const handle = Paged_Handle(worker, THANDLEKIND::BROWSER);
+    const bool inserts = request.Action == TBROWSEREDIT::INSERT;
+    const bool needs_record = inserts || (request.Action == TBROWSEREDIT::UPDATE && request.Col < 1);
+    if (!handle || (needs_record && request.value.kind() != global::TUNIVALKIND::REC))
+        return worker.refuse({.result = TRESULTCODE::COMMAND_NOT_ACCEPT});
+    if (!handle->Det->may_write) return Refuse_Edit(worker, *handle->Det, action.name);
+
+    const bool is_gone = handle->browser->condition != empty_condition && !handle->browser->has_result();
+    if (is_gone && !inserts) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    if (worker.make_ready() != Readiness::ready) return worker.refuse(TRESULTCODE::DATABASE_OPEN_ERROR);
+    worker.set_context(action.kind, *handle->Det);
+    if (is_gone && !execute_again(worker, *handle)) return worker.refuse(TRESULTCODE::DATABASE_OPEN_ERROR);
+
+    worker.at(U_DATABASENEWVALUE(action.position));
+    const TRESULTCODE result =
+        Edit_Page(worker, *handle, {action.name, request.Action, request.Row, request.Col, request.value});
+    worker.at(U_DATABASENEWVALUE(action.position + 1));
+    if (result != TRESULTCODE::OK) return worker.refuse(result);
+    handle->Det->refresh_pending = true;
+    if (request.TransactId == 0) return worker.needs_no_answer();
+    auto answer = Status_Answer<m::CTRANSSTATUS>(request.TransactId, {.result = result}, mess32::TTRANSSTATUS::TR_SUCCESS);
+    answer->header = request.header;
+    worker.answer(std::move(answer));
+}
+
+} // namespace
+
+void Exec_Page_Edit(Worker& worker, const m::o::DBSNV& request, TMSGQUEUEEL&) {
+    if (!enumeration::is_listed(request.Action)) return worker.refuse({.result = TRESULTCODE::COMMAND_NOT_ACCEPT});
+    const Action& action = actions[enumeration::code(request.Action)];
+    Db_Trace(worker.con, [&] { return std::string(action.name) + " BEG"; });
+    edit_in_browser(worker, request, action);
+    Db_Trace(worker.con, [&] { return std::string(action.name) + " END"; });
+}
+
+} // namespace utility

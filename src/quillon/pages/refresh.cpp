@@ -1,0 +1,69 @@
+// A browser gets its page again, unasked, because its table has changed.
+#include <utility>
+
+#include "quillon/pages/browser.h"
+#include "quillon/pages/executors.h"
+#include "quillon/records/db_log.h"
+#include "quillon/tables/check.h"
+
+namespace utility {
+
+using namespace nrstruct_sql;
+
+namespace {
+
+// Columns, statement and page are replaced together, or not at all.
+void renew(Worker& worker, TOPENHANDLE& handle) {
+    TCONDETAIL& con = worker.con;
+    TBROWSERSTATE& browser = *handle.browser;
+    TTABLEDETAIL& table = *handle.Det->table;
+    if (worker.make_ready() != Readiness::ready) return;
+    const auto columns = Test_Table_Columns(table, *con.database, con, worker.caller());
+    if (!columns || !columns->structure) return;
+    worker.at(U_REFRESHTAB(1));
+    if (!Make_Way_For_Refresh(con, browser)) return;
+    worker.at(U_REFRESHTAB(4));
+    worker.set_context(TCONTEXTKIND::PG_REFRESH_TABLE, *handle.Det);
+
+    TPAGEQUERY query = browser;
+    query.suit(Table_Storage(worker, table, *columns));
+    worker.at(U_REFRESHTAB(5));
+    TPAGERESULT result = Execute_Page_Select(worker, {.query = std::move(query),
+                                                      .columns = columns,
+                                                      .previous = &handle,
+                                                      .wish = PageWish{Direction::row, browser.page.rows_before + 1}});
+    worker.at(U_REFRESHTAB(7));
+    if (!result.state) return;
+    if (result.read == PageRead::done) {
+        worker.at(U_REFRESHTAB(9));
+        Replace_Result(con, handle, std::move(result));
+        worker.at(U_REFRESHTAB(10));
+    } else {
+        worker.at(U_REFRESHTAB(11));
+        FreeSelectStmt(con, std::move(result.state->select));
+        worker.at(U_REFRESHTAB(12));
+    }
+}
+
+bool is_defined(const TTABLEDETAIL& table) {
+    return Find_Table(table.id) && Find_Structure(table.definition.get()->table.structure_id);
+}
+
+} // namespace
+
+// Whoever has asked for the refreshes is answered by their batch, when the last one has ended.
+void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL& element) {
+    const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
+    wanted->refresh_queued = false; // what changes from now on needs another refresh
+    if (element.refresh_queued) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
+    TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
+    if (!handle || handle->Det != wanted || !handle->browser || wanted->Doomed) return;
+    if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;
+
+    renew(worker, *handle);
+    const mess32::THEADER& header = handle->browser->request_header;
+    worker.answer({Page_Message(*handle, header), header.priority, wanted->user});
+    worker.at(U_AFTERREFRESH(0));
+}
+
+} // namespace utility

@@ -1,0 +1,85 @@
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "foundation/text/image.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/pages/row_condition.h"
+#include "quillon/pages/row_edit.h"
+#include "quillon/tables/record_read.h"
+#include "quillon/tables/record_write.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+using global::TUNIVALELEM;
+using m::o::TBROWSEREDIT;
+using utility::TBROWSERSTATE;
+using utility::TTABLECOLUMNS;
+
+// None when the row cannot be named, which is reported.
+std::optional<TWHERE> condition_of(const TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
+    TDBCONNECTION& connection = operation.connection;
+    std::vector<std::int32_t> columns = Key_Columns(edit.table);
+    if (columns.empty()) columns = Value_Columns(edit.table);
+    std::vector<ColumnValue> values;
+    for (const std::int32_t column : columns) {
+        std::optional<TUNIVALELEM> value = Stored_Value(state, edit.row, column, connection);
+        if (!value) {
+            connection.last_error = "[PageEdit] " + state.select->text;
+            refuse(connection,
+                   "[PageEdit] the page does not show the whole value of column" + number::image(column) +
+                       ", so its row cannot be found in table " + edit.table.qualified_name,
+                   operation.caller);
+            return std::nullopt;
+        }
+        values.push_back({column, *std::move(value)});
+    }
+    return Row_Condition(edit.table, values, connection);
+}
+
+bool finds_one_row(const TTABLECOLUMNS& table, TWHERE where, const Operation& operation) {
+    TDBCONNECTION& connection = operation.connection;
+    if (connection.driver.counts_deleted_rows && !connection.auto_commit) where.text += " FOR UPDATE";
+    commit_pending_changes(connection);
+    const std::optional<std::int64_t> rows = Count_Rows(table, where, operation);
+    if (!rows) {
+        undo_changes(connection);
+        return false;
+    }
+    // SQLite lets a transaction that has read write nothing once somebody else has committed.
+    end_reading(connection);
+    if (*rows == 1) return true;
+    connection.last_error = "[PageEdit] " + where.text;
+    refuse(connection,
+           "[PageEdit] found" + number::image(*rows) + " rows in table " + table.qualified_name + " where the page shows one",
+           operation.caller);
+    return false;
+}
+
+} // namespace
+
+bool Edit_By_Statement(TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
+    TDBCONNECTION& connection = operation.connection;
+    const TWRITTENROWS written{edit.table, edit.values, edit.column};
+    if (edit.action == TBROWSEREDIT::INSERT) return InsertRecord(written, connection, operation.caller) == Inserted::all;
+
+    const std::optional<TWHERE> where = condition_of(state, edit, operation);
+    if (!where || !finds_one_row(edit.table, *where, operation)) return false;
+    const bool deletes = edit.action == TBROWSEREDIT::DELETE;
+    const bool is_done = deletes ? DeleteRecord(edit.table, *where, connection, operation.caller)
+                                 : UpdateRecord(written, *where, connection, operation.caller);
+    if (!is_done) return false;
+
+    utility::RowNotes::Note& note = state.notes.change(state.page.rows_before + edit.row, connection.auto_commit);
+    note.is_deleted = deletes;
+    for (std::int32_t column = 1; std::cmp_less_equal(column, edit.table.descriptions.size()); ++column) {
+        if (edit.writes(column)) note.values[column] = edit.value(column);
+    }
+    Show_Edit(state.page.page, edit);
+    return true;
+}
+
+} // namespace nrstruct_sql

@@ -1,0 +1,628 @@
+// Browsers and page connections of the real program, on real databases; the tables are looked at with each database's own
+// client.
+//
+//     tests/odbc/with_databases build/asan/tests/program/tests-program --gtest_filter='*Browsers*'
+#include <string>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "messages/m-o/browser.h"
+#include "messages/m-o/notices.h"
+#include "messages/m/control.h"
+#include "tests/program/browser_run.h"
+
+namespace {
+
+struct Browsers : BrowserRun, testing::WithParamInterface<Engine> {
+    Browsers() : BrowserRun(GetParam()) {}
+};
+INSTANTIATE_TEST_SUITE_P(Databases, Browsers, testing::ValuesIn(engines), engine_name);
+
+struct BrowsersOfServers : Browsers {};
+INSTANTIATE_TEST_SUITE_P(Databases, BrowsersOfServers, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
+
+struct BrowsersOfPostgreSQL : BrowserRun {
+    BrowsersOfPostgreSQL() : BrowserRun(Engine::postgresql) {}
+
+    // The rows stay in the server, and all requests share one connection.
+    void use_declared_cursors() {
+        run("database PLANT " + database.data_source_with("UseDeclareFetch=1\nFetch=7\n") + " NTC=1");
+    }
+};
+
+struct BrowsersOfSQLite : BrowserRun {
+    BrowsersOfSQLite() : BrowserRun(Engine::sqlite) {}
+};
+
+} // namespace
+
+// --- paging
+
+TEST_P(Browsers, MoveInEveryDirection) {
+    create_items(95);
+    expect_brief({
+        {"browse b ITEMS 10 order id", "read-only, 95 = 0 + 10 + 85: 1..10"},
+        {"previous b", "95 = 0 + 10 + 85: 1..10"},
+        {"next b", "95 = 10 + 10 + 75: 11..20"},
+        {"last b", "95 = 85 + 10 + 0: 86..95"},
+        {"next b", "95 = 85 + 10 + 0: 86..95"},
+    });
+    for (int before = 75; before > 0; before -= 10) {
+        EXPECT_EQ(brief("previous b"), "95 = " + std::to_string(before) + " + 10 + " + std::to_string(85 - before) + ": " +
+                                           std::to_string(before + 1) + ".." + std::to_string(before + 10));
+    }
+    expect_brief({
+        {"previous b", "95 = 0 + 10 + 85: 1..10"},
+        {"page b 10", "95 = 90 + 5 + 0: 91..95"},
+        {"previous b", "95 = 80 + 10 + 5: 81..90"},
+        {"next b", "95 = 90 + 5 + 0: 91..95"},
+        {"page b 0", "95 = 90 + 5 + 0, not read"},
+        {"next b", "95 = 90 + 5 + 0: 91..95"},
+        {"page b 11", "0 = 0 + 0 + 0"},
+        {"next b", "95 = 0 + 10 + 85: 1..10"},
+        {"page b 429496731", "0 = 0 + 0 + 0"}, // its first row is 5 in 32 bits
+        {"refresh b 11 10 order id", "95 = 80 + 10 + 5: 81..90"},
+        {"page b -1", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+        {"first b", "95 = 0 + 10 + 85: 1..10"},
+
+        {"browse few ITEMS 10 where id <= 3 order id DESC", "read-only, 3 = 0 + 3 + 0: 3..1"},
+        {"last few", "3 = 0 + 3 + 0: 3..1"},
+        {"browse none ITEMS 10 where id < 0", "read-only, 0 = 0 + 0 + 0"},
+        {"last none", "0 = 0 + 0 + 0"},
+        {"next none", "0 = 0 + 0 + 0"},
+        {"browse blank ITEMS 10 where #empty#", "read-only, 0 = 0 + 0 + 0, not read"},
+        {"next blank", "0 = 0 + 0 + 0, not read"},
+        {"refresh blank 2 10 order id", "95 = 10 + 10 + 75: 11..20"},
+        {"refresh blank 1 10 where #empty#", "0 = 0 + 0 + 0, not read"},
+
+        {"end_browser b", ""},
+        {"next b", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+        {"browse x ITEMS 0", "FATAL_ERROR"},
+        {"browse x ITEMS 10 where idd > 0", "FATAL_ERROR"},
+    });
+    EXPECT_EQ(run("first few").rows.back(), (std::vector<std::string>{"1", "item 1", "0.5", time}));
+}
+
+TEST_P(Browsers, AskAgainWithOtherConditions) {
+    create_items(95);
+    run("database PLANT " + database.data_source() + " MR=30");
+    expect_brief({
+        {"browse b ITEMS 10 (50) where id > #PAR# order id", "read-only, 45 = 0 + 10 + 35: 51..60"},
+        {"refresh b 2 10 (60) where id > #PAR# order id", "35 = 10 + 10 + 15: 71..80"},
+        {"refresh b 2 4 (20) where id > #PAR# order id", "75 = 4 + 4 + 67: 25..28"},
+        {"refresh b 1 100 where id <= #PAR# * 2 order id", "40 = 0 + 30 + 10: 1..30"}, // the values stay
+        {"refresh b 1 5 where id <= #PAR# * 2 order id", "40 = 0 + 5 + 35: 1..5"},
+        {"refresh b 1 5 where idd > 0", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+        {"next b", "40 = 5 + 5 + 30: 6..10"},
+        // The statement is used again and fails, so the result is gone.
+        {"refresh b 1 5 ('\xFF') where id <= #PAR# * 2 order id", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+        {"next b", "40 = 10 + 5 + 25: 11..15"},
+    });
+}
+
+TEST_P(Browsers, GetPastAValueThatTheSystemCannotHold) {
+    create_items(30);
+    database.client("UPDATE items SET level = id; UPDATE items SET id = 5000000000 WHERE id = 15;");
+    expect_brief({
+        {"browse b ITEMS 10 edit order level", "editable, 30 = 0 + 10 + 20: 1..10"},
+        {"next b", "PAGE_ERROR, 30 = 10 + 10 + 10, not read"},
+        {"remove_row b 1", no_row},
+        {"next b", "30 = 20 + 10 + 0: 21..30"},
+        {"browse c ITEMS 10 where level > 10 order level", "read-only, PAGE_ERROR, 20 = 0 + 10 + 10, not read"},
+        {"next c", "20 = 10 + 10 + 0: 21..30"},
+        {"pages p ITEMS 10 order level", "OK, 30 rows"},
+        {"page_read p 2", failed},
+        {"page_read p 3", "OK: 21..30"},
+    });
+    EXPECT_NE(quillon.log().find("row 15: integer beyond 32 bits: 5000000000"), std::string::npos) << quillon.log();
+}
+
+TEST_P(Browsers, PageConnectionsReadByNumber) {
+    create_items(25);
+    run("database PLANT " + database.data_source() + " NTC=4");
+    expect_brief({
+        {"pages p ITEMS 10 order id", "OK, 25 rows"},
+        {"page_read p 3", "OK: 21..25"},
+        {"page_read p 1", "OK: 1..10"},
+        {"page_read p 0", "OK"},
+        {"page_read p 4", "OK"},
+        {"page_read p 4", "OK"},
+        // The pool has idle connections, but only one can take the handle over.
+        {"pages p ITEMS 5 where id > 20 order id", "OK, 5 rows"},
+        {"page_read p 1", "OK: 21..25"},
+        {"pages p ITEMS 5 where id > 20 order id", "OK, 5 rows"},
+        {"pages p ITEMS 5 where idd > 20", failed},
+        {"page_read p 1", "OK: 21..25"},
+        {"next p", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+        {"close p", ""},
+        {"page_read p 1", "TR_ERROR QLN_SEQUENCE_ERROR"},
+
+        {"pages f ITEMS 10 edit forward order id", "OK, 25 rows"},
+        {"page_read f 2", "OK"},
+        {"page_read f 1", "OK: 1..10"},
+        {"page_read f 2", "OK: 11..20"},
+        {"page_delete f 4 1", "OK"},
+        {"page_update f 2 2 (12, 'twelve')", "OK"},
+        {"page_delete f 1 1", no_row},
+        {"page_read f 3", "OK: 21..25"},
+    });
+    EXPECT_EQ(stored("id, name", "id = 1 OR id = 12 OR name = 'twelve'"), "1|item 1\n12|twelve\n");
+}
+
+// --- edits
+
+TEST_P(Browsers, EditExactlyWhatTheyName) {
+    create_items(12);
+    const std::string long_name = "Ústí " + std::string(4995, 'x');
+    database.client("UPDATE items SET name = '" + long_name + "' WHERE id = 2;");
+    expect_brief({
+        {"browse b ITEMS 6 edit order id", "editable, 12 = 0 + 6 + 6: 1..6"},
+        {"add_row b (40, 'new', 4, 2024-01-02 03:04:05.006)", "OK"},
+        {"set_cell b 1 2 ('Žďár Ø 🙂')", "OK"},
+        {"set_cell b 2 1 (20)", "OK"},
+        {"set_cell b 2 3 (2.25)", "OK"},
+        {"set_row b 3 (30, NULL, NULL, 2025-03-04 05:06:07.089)", "OK"},
+        {"set_cell b 3 3 (3.5)", "OK"},
+        {"remove_row b 4", "OK"},
+        {"remove_row b 6", "OK"},
+        {"remove_row b 4", no_row},
+        {"set_cell b 6 2 ('gone')", no_row},
+        {"set_cell b 5 2 ('five')", "OK"},
+    });
+    EXPECT_EQ(stored("*", "id <> 20 AND (id <= 7 OR id > 12)"),
+              "1|Žďár Ø 🙂|0.5|" + time + "\n5|five|0.5|" + time + "\n7|item 7|0.5|" + time +
+                  "\n30|NULL|3.5|2025-03-04 05:06:07.089\n40|new|" + (is(Engine::sqlite) ? "4.0" : "4") +
+                  "|2024-01-02 03:04:05.006\n");
+    EXPECT_EQ(stored("*", "id = 20"), "20|" + long_name + "|2.25|" + time + "\n");
+
+    // PostgreSQL's cursor closes the gaps and has the new row. Either way, the next page begins behind this one.
+    const bool closes = is(Engine::postgresql);
+    const std::string edited = "1|Žďár Ø 🙂\n20|" + long_name + "\n30|\n";
+    EXPECT_EQ(brief("next b"), closes ? "11 = 4 + 6 + 1: 7..12" : "12 = 6 + 6 + 0: 7..12");
+    EXPECT_EQ(names("first b"), edited + (closes ? "5|five\n7|item 7\n8|item 8\n" : "NULL|NULL\n5|five\nNULL|NULL\n"));
+    expect_brief({{"set_cell b 2 2 ('twenty')", "OK"}, {"refresh b 2 6 order id", "11 = 6 + 5 + 0: 11..40"}});
+    EXPECT_EQ(stored("id", "name = 'twenty'"), "20\n");
+}
+
+TEST_P(Browsers, PageConnectionsEditExactlyWhatTheyName) {
+    create_items(12);
+    expect_brief({
+        {"pages p ITEMS 5 edit order id", "OK, 12 rows"},
+        {"page_insert p (40, 'before any read')", "OK"},
+        {"page_update p 2 2 (70, 'seventy', 7, 2025-03-04 05:06:07.089)", "OK"},
+        {"page_update p 2 2 (71, 'again', 7, 2025-03-04 05:06:07.089)", "OK"},
+        {"page_insert p (41, 'on a page')", "OK"},
+        {"page_update p 2 1 (6, 'six')", "OK"},
+        {"page_delete p 2 3", "OK"},
+        {"page_delete p 2 5", "OK"},
+        {"page_delete p 2 3", no_row},
+        {"page_delete p 1 1", "OK"},
+
+        {"page_delete p 3 5", "OK"}, // behind the last row
+        {"page_update p 3 5 (99, 'nobody')", no_row},
+        {"page_delete p 0 1", no_row},
+        {"page_delete p 1 0", no_row},
+        {"page_delete p 1 6", no_row},
+        {"page_delete p 2 -1", no_row},
+    });
+    EXPECT_EQ(stored(), "2|item 2\n3|item 3\n4|item 4\n5|item 5\n6|six\n9|item 9\n11|item 11\n12|item 12\n"
+                        "40|before any read\n41|on a page\n71|again\n");
+    EXPECT_EQ(stored("taken", "id = 71"), "2025-03-04 05:06:07.089\n");
+}
+
+TEST_P(Browsers, EditsGoWithTheirTransaction) {
+    create_items(6);
+    expect_brief({
+        {"begin t PLANT", "OK"},
+        {"pages p ITEMS@t 4 edit order id", "OK, 6 rows"},
+        {"page_update p 1 1 (10, 'kept')", "OK"},
+        {"commit t", "OK"},
+        {"page_update p 1 1 (11, 'taken back')", "OK"},
+        {"page_delete p 1 2", "OK"},
+        {"page_insert p (40, 'new')", "OK"},
+    });
+    EXPECT_TRUE(names("page_read p 1").starts_with("11|taken back\n"));
+    expect_brief({{"rollback t", "OK"}, {"page_update p 1 3 (3, 'three')", "OK"}});
+    EXPECT_EQ(names("page_read p 1"), "10|kept\n2|item 2\n3|three\n4|item 4\n");
+    EXPECT_EQ(names("page_read p 2"), "5|item 5\n6|item 6\n");
+    expect_brief({{"page_delete p 1 1", "OK"}, {"commit t", "OK"}});
+    EXPECT_EQ(stored(), "2|item 2\n3|three\n4|item 4\n5|item 5\n6|item 6\n");
+}
+
+TEST_P(Browsers, WrongEditsChangeNothing) {
+    create_items(5);
+    run("table ITEMS PLANT ITEM " + table("items") + " 1 2 0 0 2,3");
+    expect_brief({
+        {"browse b ITEMS 10 edit order id", "editable, 5 = 0 + 5 + 0: 1..5"},
+        {"browse reader ITEMS 10 order id", "read-only, 5 = 0 + 5 + 0: 1..5"},
+        {"auto_refresh b off", ""},
+        {"auto_refresh reader off", ""},
+        {"pages p ITEMS 10 edit order id", "OK, 5 rows"},
+        {"page_read p 1", "OK: 1..5"},
+        {"pages r ITEMS 10 order id", "OK, 5 rows"},
+    });
+    database.client("DELETE FROM items WHERE id = 4;");
+    const std::string before = stored("*"), read_only = "TR_ERROR EDIT_DISABLE";
+    expect_brief({
+        {"set_cell b 0 2 ('all')", no_row},
+        {"remove_row b 0", no_row},
+        {"remove_row b -1", no_row},
+        {"remove_row b 6", no_row},
+        {"set_cell reader 1 2 ('x')", read_only},
+        {"remove_row reader 1", read_only},
+        {"add_row reader (9, 'x', 1)", read_only},
+        {"page_delete r 1 1", read_only},
+        {"set_cell b 1 1 (2)", failed},
+        {"add_row b (2, 'twice', 1)", failed},
+        {"page_update p 1 1 (2, 'twice', 1)", failed},
+        {"set_cell b 1 2 (NULL)", failed},
+        {"set_row b 1 (1, 'x', NULL)", failed},
+        {"page_insert p (9, NULL, 1)", failed},
+        {"set_cell b 1 3 ('no real')", failed},
+        {"set_cell b 1 5 (1)", failed},
+        {"set_cell b 4 2 ('gone')", failed},
+        {"remove_row b 4", failed},
+        {"page_update p 1 4 (4, 'gone', 1)", failed},
+        {"page_delete p 1 4", failed},
+        {"set_cell p 1 2 ('no browser')", "TR_ERROR COMMAND_NOT_ACCEPT"},
+        {"page_delete b 1 1", "TR_ERROR QLN_SEQUENCE_ERROR"},
+    });
+    EXPECT_EQ(stored("*"), before);
+
+    // Only the column that is written must have a value.
+    expect_brief({{"set_cell b 1 4 (NULL)", "OK"}, {"set_cell b 5 2 ('five')", "OK"}, {"page_delete p 1 2", "OK"}});
+    EXPECT_EQ(stored("id, name, taken"), "1|item 1|NULL\n3|item 3|" + time + "\n5|five|" + time + "\n");
+}
+
+TEST_P(Browsers, WithoutKeysARowIsKnownByAllItsValues) {
+    database.client("CREATE TABLE items (id INTEGER, name VARCHAR(20));"
+                    "INSERT INTO items VALUES (1, 'twin'), (1, 'twin'), (2, NULL), (2, ''), (NULL, 'Úsek');");
+    run("table ITEMS PLANT ITEM " + table("items") + " 0");
+    expect_brief({
+        {"browse b ITEMS 10 edit", "editable, 5 = 0 + 5 + 0: 1..NULL"},
+        {"set_cell b 3 1 (3)", "OK"},
+        {"set_cell b 4 2 (NULL)", "OK"},
+        {"set_cell b 4 1 (4)", "OK"},
+        {"set_cell b 5 1 (5)", "OK"},
+        {"set_cell b 5 3 (2.5)", "OK"}, // the table lacks the column
+    });
+    const std::string twin = run("set_cell b 1 1 (0)").outcome;
+    if (is(Engine::postgresql)) {
+        EXPECT_EQ(twin, "OK");
+    } else {
+        EXPECT_NE(twin.find("found 2 rows"), std::string::npos) << twin;
+        EXPECT_EQ(brief("remove_row b 2"), failed);
+    }
+    EXPECT_EQ(stored(), (is(Engine::postgresql) ? "0" : "1") + std::string("|twin\n1|twin\n3|NULL\n4|NULL\n5|Úsek\n"));
+}
+
+TEST_F(BrowsersOfSQLite, AKeyThatThePageCannotShowNamesNoOtherRow) {
+    database.client("CREATE TABLE items (id INTEGER, name VARCHAR(4));"
+                    "INSERT INTO items VALUES (1, 'pump'), (2, 'pump house');");
+    run("table ITEMS PLANT ITEM items 2");
+    EXPECT_EQ(names("browse b ITEMS 10 edit"), "1|pump\n2|pump\n");
+    expect_brief({{"remove_row b 2", failed}, {"set_cell b 1 1 (7)", "OK"}});
+    EXPECT_EQ(stored(), "2|pump house\n7|pump\n");
+}
+
+TEST_P(BrowsersOfServers, ATransactionIsToldOfARowThatAnotherHasDeleted) {
+    create_items(3);
+    expect_brief({{"begin t PLANT", "OK"}, {"pages p ITEMS@t 4 edit order id", "OK, 3 rows"}, {"page_read p 1", "OK: 1..3"}});
+    database.client("DELETE FROM items WHERE id = 2;");
+    expect_brief({{"page_update p 1 1 (1, 'one')", "OK"},
+                  {"page_update p 1 1 (1, 'one')", "OK"},
+                  {"page_update p 1 2 (2, 'two')", failed},
+                  {"page_delete p 1 2", failed},
+                  {"commit t", "OK"}});
+    EXPECT_EQ(stored(), "1|one\n3|item 3\n");
+}
+
+TEST_F(BrowsersOfPostgreSQL, AViewIsEditedByStatements) {
+    create_items(4);
+    database.client("CREATE VIEW shown AS SELECT * FROM items WHERE id > 1;");
+    run("table SHOWN PLANT ITEM public.shown");
+    expect_brief({
+        {"browse b SHOWN 2 edit order id", "editable, 3 = 0 + 2 + 1: 2..3"},
+        {"set_cell b 1 2 ('two')", "OK"},
+        {"remove_row b 2", "OK"},
+        {"add_row b (5, 'five')", "OK"},
+        {"next b", "3 = 2 + 1 + 0: 4..4"},
+    });
+    EXPECT_EQ(names("previous b"), "2|two\nNULL|NULL\n");
+    EXPECT_EQ(stored(), "1|item 1\n2|two\n4|item 4\n5|five\n");
+}
+
+TEST_F(BrowsersOfPostgreSQL, ANewRowInThePlaceOfAnOldOneIsNotEdited) {
+    run("database PLANT " + database.data_source() + " NTC=1");
+    for (const std::string keys : {"1", "0"}) {
+        SCOPED_TRACE("keys " + keys);
+        create_items(5);
+        database.client("CREATE INDEX ON items (level);"); // so that a row with another level gives its place up at once
+        run("table ITEMS PLANT ITEM public.items " + keys);
+        expect_brief({{"browse b ITEMS 4 edit order id", "editable, 5 = 0 + 4 + 1: 1..4"},
+                      {"auto_refresh b off", ""},
+                      {"begin t PLANT", "OK"},
+                      {"pages p ITEMS@t 4 edit order id", "OK, 5 rows"},
+                      {"commit t", "OK"}});
+        database.client("DELETE FROM items WHERE id = 2; UPDATE items SET level = 9 WHERE id = 3; VACUUM items;"
+                        "INSERT INTO items (id, name) VALUES (20, 'new'), (30, 'new');");
+        ASSERT_EQ(stored("id", "ctid IN ('(0,2)', '(0,3)')"), "20\n30\n");
+        const std::string before = stored("*");
+        expect_brief({{"remove_row b 2", failed},
+                      {"set_cell b 3 2 ('three')", failed},
+                      {"remove_row b 3", broken},
+                      {"page_delete p 1 3", failed},
+                      {"commit t", failed}});
+        EXPECT_EQ(stored("*"), before);
+
+        expect_brief({{"first b", "6 = 0 + 4 + 2: 1..5"}, {"remove_row b 2", "OK"}, {"end_browser b", ""}, {"close t", ""}});
+        EXPECT_EQ(stored("id"), "1\n4\n5\n20\n30\n");
+        database.client("DROP TABLE items;");
+    }
+}
+
+TEST_F(BrowsersOfPostgreSQL, RowsWithoutKeysAreEditedWhateverTheirTypes) {
+    database.client("CREATE TABLE odd (a json, b char(6), c boolean, d real, e timestamptz, f inet, g numeric(6,2), h int);"
+                    "INSERT INTO odd VALUES ('{\"a\": 1}', 'ab', true, 0.1, '2024-01-02 03:04:05.123456', '10.0.0.1', 1.5, 0);"
+                    "CREATE FUNCTION count_up() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN NEW.h = OLD.h + 1; RETURN NEW; END';"
+                    "CREATE TRIGGER counting BEFORE UPDATE ON odd FOR EACH ROW EXECUTE FUNCTION count_up();");
+    run("structure ODD a:TEXT b:TEXT c:TEXT d:REAL e:TIMA f:TEXT g:INT h:INT");
+    run("table ODDS PLANT ODD public.odd 0");
+    run("browse b ODDS 4 edit");
+    expect({{"set_cell b 1 2 ('cd')", "OK"}, {"set_cell b 1 4 (0.3)", "OK"}, {"set_cell b 1 4 (0.7)", "OK"}});
+    EXPECT_EQ(database.client("SELECT b, d, EXTRACT(microseconds FROM e), g, h FROM odd;"), "cd    |0.7|5123456|1.50|3\n");
+}
+
+TEST_P(Browsers, ARowWithoutKeysMayHaveManyColumns) {
+    std::string columns = "c0 INTEGER", structure = "c0:INT", values = "0";
+    for (int column = 1; column < 20; ++column) {
+        const std::string name = "c" + std::to_string(column);
+        columns += ", " + name + " VARCHAR(5)";
+        structure += " " + name + ":TEXT";
+        if (column < 19) values += ", 'é'";
+    }
+    database.client("CREATE TABLE wide (" + columns + "); INSERT INTO wide VALUES (" + values + ", 'a'), (" + values +
+                    ", 'b');");
+    run("structure WIDE " + structure);
+    run("table WIDES PLANT WIDE " + table("wide") + " 0");
+    run("browse b WIDES 4 edit order c19");
+    expect({{"set_cell b 2 1 (7)", "OK"}});
+    EXPECT_EQ(database.client("SELECT c0, c19 FROM wide ORDER BY c19;"), "0|a\n7|b\n");
+}
+
+TEST_F(BrowsersOfPostgreSQL, RowsOfChildTablesAreToldApart) {
+    create_items(2);
+    database.client("CREATE TABLE more () INHERITS (items); INSERT INTO more (id) VALUES (11), (12);"
+                    "CREATE TABLE divided (LIKE items) PARTITION BY RANGE (id);"
+                    "CREATE TABLE low PARTITION OF divided FOR VALUES FROM (0) TO (10);"
+                    "CREATE TABLE high PARTITION OF divided FOR VALUES FROM (10) TO (20);"
+                    "INSERT INTO divided SELECT * FROM items;");
+    run("table DIVIDED PLANT ITEM public.divided");
+    run("begin t PLANT");
+    for (const std::string name : {"ITEMS", "DIVIDED"}) {
+        expect_brief({{"pages p " + name + "@t 4 edit order id", "OK, 4 rows"},
+                      {"page_delete p 1 2", "OK"},
+                      {"page_update p 1 3 (13)", "OK"},
+                      {"commit t", "OK"}});
+        EXPECT_EQ(database.client("SELECT id FROM " + name + " ORDER BY id;"), "1\n12\n13\n") << name;
+    }
+}
+
+TEST_P(Browsers, ConditionsOfReadersChangeNothing) {
+    create_items(3);
+    run("table ITEMS PLANT ITEM " + table("items") + " 1 1");
+    const std::string deletion = "; DELETE FROM items";
+    expect_brief({
+        {"browse b ITEMS 10 edit where id = 0" + deletion, "FATAL_ERROR"},
+        {"browse b ITEMS 10 order id" + deletion, "FATAL_ERROR"},
+        {"pages p ITEMS 10 where id = 0" + deletion, failed},
+        {"browse b ITEMS 10 edit where name <> ';' order id", "read-only, 3 = 0 + 3 + 0: 1..3"},
+        {"refresh b 1 10 where id = 0" + deletion, "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+    });
+    EXPECT_EQ(stored("COUNT(*)"), "3\n");
+    if (is(Engine::sqlite)) return;
+
+    database.client("CREATE TABLE other (id INTEGER); INSERT INTO other VALUES (1);");
+    database.client(is(Engine::postgresql)
+                        ? "CREATE FUNCTION wipe() RETURNS INTEGER LANGUAGE SQL AS 'DELETE FROM other; SELECT 0';"
+                        : "DELIMITER //\nCREATE FUNCTION wipe() RETURNS INTEGER BEGIN DELETE FROM other; RETURN 0; END//");
+    for (const char* request : {"browse c ITEMS 10", "refresh b 1 10", "pages p ITEMS 10"})
+        run(request + std::string(" where id > wipe()"));
+    if (is(Engine::postgresql)) { // where a rollback would close the cursor
+        run("database DECLARED " + database.data_source_with("UseDeclareFetch=1\n"));
+        run("table KEPT DECLARED ITEM public.items 1 1");
+        expect_brief({{"browse c KEPT 10 where id > wipe()", "FATAL_ERROR"}});
+    }
+    expect_brief({{"refresh b 1 10 order id", "3 = 0 + 3 + 0: 1..3"}, {"select PLANT INT SELECT id FROM other", "OK: 1..1"}});
+    EXPECT_EQ(database.client("SELECT id FROM other;"), "1\n");
+}
+
+// --- refreshes
+
+TEST_P(Browsers, GetTheirPageAgainWhenTheTableHasChanged) {
+    create_items(9);
+    expect_brief({
+        {"browse b ITEMS 3 (2) where id > #PAR# order id", "read-only, 7 = 0 + 3 + 4: 3..5"},
+        {"last b", "7 = 4 + 3 + 0: 7..9"},
+        {"browse editor ITEMS 3 edit order id", "editable, 9 = 0 + 3 + 6: 1..3"},
+        {"auto_refresh editor off", ""},
+        {"add_row editor (10, 'ten')", "OK"},
+        {"refresh_all editor", ""},
+        {"refreshed b", "8 = 4 + 3 + 1: 7..9"},
+        {"pages p ITEMS 10 edit order id", "OK, 10 rows"},
+        {"page_update p 1 8 (8, 'eight')", "OK"},
+    });
+    EXPECT_EQ(names("refreshed b"), "7|item 7\n8|eight\n9|item 9\n");
+    expect_brief({
+        {"begin t PLANT", "OK"},
+        {"pages q ITEMS@t 10 edit order id", "OK, 10 rows"},
+        {"page_delete q 1 3", "OK"},
+        {"last b", "8 = 5 + 3 + 0: 8..10"},
+        {"not_refreshed b", ""},
+        {"commit t", "OK"},
+        {"refreshed b", "7 = 5 + 2 + 0: 9..10"},
+    });
+    run("structure ITEM id:INT name:TEXT");
+    EXPECT_EQ(run("refreshed b").text(), "7 = 5 + 2 + 0\n9|item 9\n10|ten");
+
+    database.client("DELETE FROM items WHERE id > 7;");
+    expect_brief({
+        {"refresh_table ITEMS", "OK"},
+        {"not_refreshed b", "4 = 1 + 3 + 0: 5..7"}, // it has come before the answer
+        {"not_refreshed editor", ""},
+    });
+    database.client("DROP TABLE items;");
+    expect_brief({{"refresh_table ITEMS", "OK"}, {"not_refreshed b", "4 = 1 + 3 + 0: 5..7"}});
+}
+
+TEST_P(Browsers, OneAtATimeEditsATable) {
+    create_items(1);
+    expect_brief({
+        {"browse failing ITEMS 3 edit where idd > 0", "FATAL_ERROR"},
+        {"browse one ITEMS 3 edit", "editable, 1 = 0 + 1 + 0: 1..1"},
+        {"browse two ITEMS 3 edit", "read-only, 1 = 0 + 1 + 0: 1..1"},
+        {"browse failing ITEMS 3 edit where idd > 0", "FATAL_ERROR"},
+        {"browse three ITEMS 3 edit where #empty#", "read-only, 0 = 0 + 0 + 0, not read"},
+        {"set_cell one 1 1 (7)", "OK"},
+        {"end_browser one", ""},
+        {"refreshed two", "1 = 0 + 1 + 0: 7..7"}, // its edit was not announced yet
+        {"browse four ITEMS 3 edit where #empty#", "editable, 0 = 0 + 0 + 0, not read"},
+        {"add_row four (8)", "OK"},
+        {"remove_row four 1", no_row},
+    });
+    EXPECT_EQ(stored("id"), "7\n8\n");
+}
+
+// --- what the messages carry
+
+TEST_F(BrowsersOfSQLite, AreAnsweredInTheirOwnForms) {
+    create_items(3);
+    run("table ITEMS PLANT ITEM items 1,2");
+    m::o::CGETDBP open;
+    open.header = {.headerInt2 = 5, .dsTransId = {}, .transNr = 900'001, .priority = 12};
+    open.User = 41;
+    open.TableId = static_cast<std::uint32_t>(words.number("ITEMS"));
+    open.access_mode = 2;
+    open.TransactId = 900'002;
+    kernel.send(open);
+    for (const std::int32_t id : {900'002, 0}) {
+        const auto envelope = kernel.wait_for<m::CPACKEDMESS>();
+        EXPECT_EQ(std::tuple(envelope->destination_id, envelope->TID, envelope->header.priority), std::tuple(41u, id, 12u));
+    }
+
+    m::o::CDBPCTRL control;
+    control.header = open.header;
+    control.User = 41;
+    control.TableId = open.TableId;
+    control.ConnectId = open.TransactId;
+    const auto page_after = [&](int command, std::int32_t number) {
+        control.Control = static_cast<mess32::TLISTCOMMAND>(command);
+        control.PageNr = number;
+        kernel.send(control);
+        return kernel.wait_for<m::o::DBNV>();
+    };
+    const auto structure = static_cast<std::uint32_t>(words.number("ITEM"));
+    for (const std::int32_t number : {1, -1}) { // the second is refused
+        const auto page = page_after(5, number);
+        EXPECT_EQ(std::tuple(page->header.headerInt2, page->header.priority, page->id, page->ConnectId),
+                  std::tuple(5, number == 1 ? 12u : 10u, open.TableId, 900'002));
+        EXPECT_EQ(std::string_view(page->key_columns), "1,2");
+        EXPECT_EQ(std::pair(page->value.record().word, page->value.record().columns), std::pair(structure, 4));
+    }
+    EXPECT_EQ(std::string_view(kernel.wait_for<m::o::CERRCODERESP>()->object_name), "ITEMS");
+    page_after(8, 1);
+    EXPECT_EQ(kernel.wait_for<m::o::CERRCODERESP>()->Error, mess32::TRESULTCODE::COMMAND_NOT_ACCEPT);
+
+    m::o::DBSNV edit;
+    edit.header = open.header;
+    edit.ConnectId = open.TransactId;
+    edit.Row = 1;
+    edit.Action = m::o::TBROWSEREDIT::DELETE;
+    kernel.send(edit); // wants no answer
+    edit.Row = 2;
+    EXPECT_EQ(ask(kernel, edit).message->header.transNr, 900'001u);
+    edit.Row = 3;
+    for (const int action : {0, 2, 3}) { // the first two without a row of values
+        edit.Action = static_cast<m::o::TBROWSEREDIT>(action);
+        EXPECT_EQ(stand_in::outcome_of(*ask(kernel, edit).message), "TR_ERROR COMMAND_NOT_ACCEPT") << action;
+    }
+
+    run("pages p ITEMS 10 edit");
+    m::db::CPG_CTRLMSG change;
+    change.Handle = words.number("p");
+    change.pageNr = change.rowInPage = 1;
+    change.rowValue = global::TUNIVAL(global::TUNIVALKIND::REC); // of another structure
+    for (const auto& [operation, outcome] :
+         {std::pair(1, "TR_ERROR QLN_SEQUENCE_ERROR"), std::pair(2, "TR_ERROR QLN_SEQUENCE_ERROR"),
+          std::pair(5, "TR_ERROR COMMAND_NOT_ACCEPT"), std::pair(4, "OK")}) {
+        change.operation = static_cast<m::db::TDBOPERATION>(operation);
+        EXPECT_EQ(stand_in::outcome_of(*ask(kernel, change).message), outcome) << operation;
+    }
+    EXPECT_EQ(kernel.wait_for<m::o::DBNV>()->header.transNr, 900'001u); // refreshed by the last one
+    EXPECT_EQ(stored("id"), "3\n");
+}
+
+// --- lost sessions and results
+
+TEST_P(BrowsersOfServers, OutliveTheirSession) {
+    create_items(30);
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect_brief({
+        {"browse b ITEMS 5 edit (2) where id > #PAR# order id", "editable, 28 = 0 + 5 + 23: 3..7"},
+        {"next b", "28 = 5 + 5 + 18: 8..12"},
+        {"pages p ITEMS 10 edit order id", "OK, 30 rows"},
+    });
+    end_sessions();
+    expect_brief({
+        {"next b", "28 = 10 + 5 + 13: 13..17"},
+        {"next b", "28 = 15 + 5 + 8: 18..22"},
+        {"page_read p 1", broken},
+        {"page_delete p 1 1", broken},
+        {"pages p ITEMS 10 edit order id", "OK, 30 rows"},
+        {"page_read p 1", "OK: 1..10"},
+    });
+    end_sessions();
+    expect_brief({
+        {"page_delete p 1 1", broken},
+        {"page_read p 2", broken},
+        {"page_insert p (50)", broken},
+        {"set_cell b 1 2 ('lost')", broken},
+        {"remove_row b 1", broken},
+        {"add_row b (40, 'forty')", "OK"},
+        {"remove_row b 1", "OK"}, // the page is still the same
+        {"pages p ITEMS 10 edit order id", "OK, 30 rows"},
+        {"page_read p 2", "OK: 11..21"},
+    });
+    end_sessions();
+    expect_brief({
+        {"remove_row b 2", failed},
+        {"add_row b (41)", "OK"},
+        {"remove_row b 2", broken}, // another row has that place now
+        {"previous b", "29 = 10 + 5 + 14: 13..17"},
+    });
+    end_sessions();
+    expect_brief({{"refresh_table ITEMS", "OK"}, {"not_refreshed b", "29 = 10 + 5 + 14: 13..17"}});
+    EXPECT_EQ(stored("id", "id > 16 AND id NOT BETWEEN 21 AND 30"), "17\n19\n20\n40\n41\n");
+}
+
+TEST_F(BrowsersOfPostgreSQL, OutliveTheRollbackThatClosesTheirCursor) {
+    create_items(95);
+    use_declared_cursors();
+    expect_brief({
+        {"browse b ITEMS 10 edit order id", "editable, 95 = 0 + 10 + 85: 1..10"},
+        {"browse reader ITEMS 10 order id", "read-only, 95 = 0 + 10 + 85: 1..10"},
+        {"next b", "95 = 10 + 10 + 75: 11..20"},
+        {"set_cell b 2 2 ('twelve')", "OK"},
+        {"connect c PLANT", "OK"},
+        {"execute c INSERT INTO items (id) VALUES (1)", failed},
+        {"next b", "95 = 20 + 10 + 65: 21..30"},
+        {"last reader", "95 = 85 + 10 + 0: 86..95"},
+        {"previous reader", "95 = 75 + 10 + 10: 76..85"},
+        {"remove_row b 1", "OK"},
+        {"next b", "94 = 29 + 10 + 55: 31..40"},
+        {"add_row b (100)", "OK"},
+        {"last b", "94 = 84 + 10 + 0: 86..95"}, // it has not gone through the cursor
+    });
+    EXPECT_EQ(stored("id, name", "id = 12 OR id BETWEEN 20 AND 22"), "12|twelve\n20|item 20\n22|item 22\n");
+}
