@@ -1,15 +1,20 @@
 #include "client/kernel_stream.h"
 
+#include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <memory>
+#include <thread>
 #include <utility>
 
 #include "client/disconnect.h"
+#include "client/message_queue.h"
 #include "client/receive.h"
 #include "client/send.h"
 #include "console/version_info.h"
 #include "foundation/text/image.h"
 #include "process/arguments.h"
+#include "process/transstore_image.h"
 #include "streams/core/taskpool_pools.h"
 #include "streams/tls/tls_params.h"
 
@@ -19,11 +24,25 @@ namespace {
 
 using dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG;
 
+// The blocks of an upload may come faster than the disk takes them, and the queue has no limit. So while it holds some
+// megabytes of messages like this one, the next is left in the network; but not so long that the kernel would count as silent.
+void let_processing_catch_up(std::int64_t message_size) {
+    using namespace std::chrono_literals;
+    constexpr std::int64_t most_bytes = 4 << 20, least_size = 256;
+    const auto is_behind = [&] { return Message_Queue().Count() * std::max(message_size, least_size) > most_bytes; };
+    if (!is_behind()) return;
+    const auto end = std::chrono::steady_clock::now() + 100ms;
+    while (is_behind() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(500us);
+}
+
 // Every stream of the process has this one. The slot's lock keeps what a new stream receives back until it is the slot's own.
 class FromKernel final : public dcsp_stream_queuedmsg::Receiver {
 public:
     void Message_Received(CDCSP_STREAM_QUEUEDMSG& stream, std::unique_ptr<m::CMESSAGE> message) override {
+        const std::uint8_t kind = message->header.transKind;
         On_Stream_Message(stream, std::move(message));
+        if (kind <= transstore::last_kind && transstore::Kind(kind).receiver != transstore::Side::NONE)
+            let_processing_catch_up(stream.Last_Frame_Size());
     }
     void Disconnected(CDCSP_STREAM_QUEUEDMSG& stream, std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> reason) override {
         On_Stream_Disconnected(stream, reason.get());

@@ -25,6 +25,8 @@
 #include "process/prockind.h"
 #include "process/registrykey.h"
 #include "process/workertask.h"
+#include "quillon/blobs/control.h"
+#include "quillon/blobs/dbblobreadwrite.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/core/refresh.h"
@@ -38,10 +40,10 @@
 #include "quillon/worker/dbctx.h"
 #include "quillon/worker/executors.h"
 #include "quillon/worker/session_context.h"
+#include "recording/commands.h"
 #include "streams/connection/listener.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/shmem/shmem_utils.h"
-#include "recording/commands.h"
 #include "streams/sockets/ipc.h"
 #include "streams/tls/tls_streams.h"
 #include "values/nrcalendar/calendar.h"
@@ -99,6 +101,8 @@ void start_units(int argument_count, const char* const* arguments) {
     utility::Set_Script_Executors();
     utility::Set_Table_Executors();
     utility::Set_Page_Executors();
+    utility::Set_Blob_Executors();
+    dbblobreadwrite::Initialize();
     handlers::Register_Process_Handlers();
 
     // Last: it lists the locks that are made after it, not those of the units above.

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <future>
 #include <thread>
 
 #include "client/kernel_stream.h"
@@ -130,6 +131,36 @@ TEST_F(Connection, SendsToTheKernelAndThroughIt) {
     EXPECT_EQ(envelope->destination_name, "peer");
     EXPECT_EQ(envelope->TID, 6);
     EXPECT_EQ(envelope->header.clientId, 12U);
+}
+
+TEST_F(Connection, LeavesBlocksInTheNetworkWhileProcessingIsBehind) {
+    struct SlowDisk : runnableaction::CRUNNABLEACTION {
+        std::promise<void> begun, may_end;
+        void Run() override {
+            begun.set_value();
+            may_end.get_future().wait();
+        }
+    };
+    Kernel kernel;
+    ASSERT_EQ(connect(kernel), TCONNECTRESULT::CROK);
+    kernel.wait_for<m::CCONNECTMESS>();
+    const auto disk = std::make_shared<SlowDisk>();
+    const auto begun = disk->begun.get_future();
+    client::Post_Runnable_Action(disk);
+    begun.wait();
+
+    auto block = message<m::CUNIVERSALMESSAGE>(5);
+    block->first_text.assign(100'000, 'x');
+    for (int count = 0; count < 200; ++count) kernel.send(*block);
+    // 4 MB come at once; so do no others, but they do not stop either.
+    while (client::Message_Queue().Count() < 43) std::this_thread::yield();
+    const auto start = std::chrono::steady_clock::now();
+    const std::int32_t before = client::Message_Queue().Count();
+    while (client::Message_Queue().Count() < std::min(before + 3, 200))
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(200));
+    disk->may_end.set_value();
+    settle(kernel);
 }
 
 // The thread's own ticks would come in between, so it is stopped first.

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "tests/kernel/blob_words.h"
 #include "tests/kernel/page_words.h"
 #include "tests/kernel/rows_text.h"
 #include "values/global/record.h"
@@ -262,7 +263,7 @@ constexpr DatabaseWord words[] = {
 
 // Null for one that is unknown.
 const DatabaseWord* find_word(std::string_view name) {
-    for (const std::span<const DatabaseWord> list : {std::span<const DatabaseWord>(words), page_words()}) {
+    for (const std::span<const DatabaseWord> list : {std::span<const DatabaseWord>(words), page_words(), blob_words()}) {
         if (const auto found = std::ranges::find(list, name, &DatabaseWord::name); found != list.end()) return &*found;
     }
     return nullptr;

@@ -30,7 +30,7 @@
 //     close HANDLE|TRANSACTION
 //     owner NUMBER                        on whose behalf the requests are made from now on; 0: nobody's
 //
-// Those of browsers and page connections are in page_words.h.
+// Those of browsers and page connections are in page_words.h, those of BLOBs in blob_words.h.
 #pragma once
 
 #include <cstdint>
@@ -76,6 +76,7 @@ public:
     std::int32_t number(const std::string& name) const;
 
     struct Names;
+    const Names& names() const { return *names_; }
 
 private:
     std::unique_ptr<Names> names_;

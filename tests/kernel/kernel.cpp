@@ -188,6 +188,8 @@ void Kernel::Message_Received(Stream& stream, std::unique_ptr<m::CMESSAGE> messa
     if (const auto* const request = dynamic_cast<const m::CCONNECTMESS*>(message.get())) answer(stream, *request);
     if (const auto reply = performance_variable.answer(*message)) stream.Send(*reply);
     inbox_.put(std::move(message), std::move(envelope));
+    if (const std::int64_t rate = reading_rate_; rate > 0)
+        std::this_thread::sleep_for(std::chrono::microseconds(1s) * stream.Last_Frame_Size() / rate);
 }
 
 void Kernel::answer(Stream& stream, const m::CCONNECTMESS& request) {
@@ -238,6 +240,8 @@ void Kernel::send_from(std::uint32_t process, m::CMESSAGE& message) {
     envelope.packed = controlledblob::CBLOB::Create(packed.Data());
     send(envelope);
 }
+
+void Kernel::wait_for_room() { connection().stream->Wait_For_Room(1 << 20, patience); }
 
 void Kernel::send_bytes(std::span<const std::uint8_t> bytes) {
     const Connection current = connection();

@@ -83,6 +83,8 @@ public:
     void send_value(const m::o::NV& value, std::uint32_t client_id, std::uint32_t value_client_id);
     // As from another process, whose answers come back through this kernel.
     void send_from(std::uint32_t process, m::CMESSAGE& message);
+    // Between the messages of who sends much: until the process has taken most of them.
+    void wait_for_room();
     // In place of a frame, or as a part of one.
     void send_bytes(std::span<const std::uint8_t> bytes);
     // One bit of what leaves next is changed on its way, below all filters.
@@ -123,6 +125,9 @@ public:
         if (!message) fail_without(messages::External_Name(T{}));
         return message;
     }
+
+    // Takes no more than so many bytes a second from now on; 0: all that come.
+    void read_slowly(std::int64_t bytes_a_second) { reading_rate_ = bytes_a_second; }
 
     // The kernel answers for it by itself.
     PerformanceVariable performance_variable;
@@ -167,6 +172,7 @@ private:
     Door door_{*this};
     Inbox inbox_;
     const std::shared_ptr<std::atomic<bool>> damage_wanted_ = std::make_shared<std::atomic<bool>>(false);
+    std::atomic<std::int64_t> reading_rate_ = 0;
 
     std::mutex lock_; // guards what follows
     std::condition_variable_any changed_;

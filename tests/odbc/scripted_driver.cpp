@@ -12,6 +12,8 @@
 //            | "row" VALUE ("|" VALUE)*      -- a row of the result that comes with the answer above
 //            | "lost"                 -- a row in its place that the driver marks as failed, and does not deliver
 //            | "deleted"              -- or as deleted
+//            | "no_total"             -- SQLGetData does not tell the length of what it has to cut
+//            | "announce" NUMBER      -- or tells this one
 //     ANSWER = FUNCTION RESULT [STATE NATIVE TEXT]
 //     RESULT = "SUCCESS" | "INFO" | "NO_DATA" | "ERROR"
 //            | "DEAD"                 -- an error; all calls fail from then on, until a new connection
@@ -69,6 +71,7 @@ struct Script {
     std::map<std::string, std::deque<Answer>> answers;
     std::map<std::string, Answer> always;
     bool dead = false;
+    std::optional<SQLLEN> announced;
 };
 
 std::mutex lock; // of these
@@ -120,6 +123,8 @@ void read_script(const char* text) {
         if (word == "concurrency") line >> script.concurrency;
         if (word == "answer" && line >> function) last = &script.answers[function].emplace_back(read_answer(line));
         if (word == "always" && line >> function) last = &(script.always[function] = read_answer(line));
+        if (word == "no_total") script.announced = SQL_NO_TOTAL;
+        if (word == "announce") line >> script.announced.emplace();
         if (word == "count") line >> last->count;
         if (word == "row") last->rows.push_back(read_row(rest_of(line)));
         if (word == "deleted") last->deleted.insert(last->rows.size());
@@ -160,6 +165,8 @@ struct Handle {
     std::size_t next_row = 0;
     std::map<SQLUSMALLINT, Column> columns = {};
     std::map<SQLUSMALLINT, Parameter> parameters = {};
+    std::optional<std::size_t> bytes_got = {}; // of the fetched row, by SQLGetData
+    int data_calls = 0;                        // of SQLParamData, that the execution still needs
     SQLULEN rowset_size = 1;
     SQLULEN concurrency = SQL_CONCUR_READ_ONLY;
     SQLULEN* rows_fetched = nullptr;
@@ -257,6 +264,9 @@ std::string value_of(const Parameter& parameter) {
     switch (parameter.type) {
     case SQL_C_SLONG: return std::to_string(read<SQLINTEGER>(parameter.value));
     case SQL_C_SBIGINT: return std::to_string(read<SQLBIGINT>(parameter.value));
+    case SQL_C_BINARY:
+        return *parameter.indicator < 0 ? number(SQL_LEN_DATA_AT_EXEC(*parameter.indicator)) + " bytes to come"
+                                        : number(*parameter.indicator) + " bytes";
     case SQL_C_DOUBLE: {
         std::ostringstream text;
         text << read<double>(parameter.value);
@@ -356,6 +366,7 @@ SQLRETURN fetch(SQLHSTMT statement, const std::string& function, const std::stri
     }
     if (handle.rows_fetched) *handle.rows_fetched = count;
     handle.next_row += count;
+    handle.bytes_got.reset();
     return count == 0 ? SQL_NO_DATA : lost ? SQL_SUCCESS_WITH_INFO : result;
 }
 
@@ -474,7 +485,38 @@ SQLRETURN SQLPrepareW(SQLHSTMT statement, SQLWCHAR* text, SQLINTEGER length) {
 }
 
 SQLRETURN SQLExecute(SQLHSTMT statement) {
-    return execute(statement, "SQLExecute", values_of(handle_of(statement).parameters));
+    Handle& handle = handle_of(statement);
+    const SQLRETURN result = execute(statement, "SQLExecute", values_of(handle.parameters));
+    const bool needs_data = std::ranges::any_of(handle.parameters, [](const auto& parameter) {
+        return parameter.second.indicator && *parameter.second.indicator <= SQL_LEN_DATA_AT_EXEC_OFFSET;
+    });
+    handle.data_calls = needs_data ? 2 : 0;
+    return needs_data && SQL_SUCCEEDED(result) ? SQL_NEED_DATA : result;
+}
+
+SQLRETURN SQLParamData(SQLHSTMT statement, SQLPOINTER*) {
+    const SQLRETURN result = call(statement, "SQLParamData");
+    return SQL_SUCCEEDED(result) && --handle_of(statement).data_calls > 0 ? SQL_NEED_DATA : result;
+}
+
+SQLRETURN SQLPutData(SQLHSTMT statement, SQLPOINTER, SQLLEN length) { return call(statement, "SQLPutData", number(length)); }
+
+SQLRETURN SQLCancel(SQLHSTMT statement) { return call(statement, "SQLCancel"); }
+
+// As bytes, piece by piece.
+SQLRETURN SQLGetData(SQLHSTMT statement, SQLUSMALLINT column, SQLSMALLINT, SQLPOINTER buffer, SQLLEN room, SQLLEN* length) {
+    const SQLRETURN result = call(statement, "SQLGetData", number(room));
+    if (!SQL_SUCCEEDED(result)) return result;
+    Handle& handle = handle_of(statement);
+    const std::optional<std::string>& value = handle.current.rows.at(handle.next_row - 1).at(column - 1u);
+    if (!value) return *length = SQL_NULL_DATA, result;
+    if (handle.bytes_got == value->size()) return SQL_NO_DATA;
+    const std::size_t before = handle.bytes_got.value_or(0);
+    handle.bytes_got = before + value->copy(static_cast<char*>(buffer), static_cast<std::size_t>(room), before);
+    *length = static_cast<SQLLEN>(value->size() - before);
+    const std::scoped_lock guard(lock);
+    if (script.announced && (*length > room || *script.announced > room)) *length = *script.announced;
+    return *length == SQL_NO_TOTAL || *length > room ? SQL_SUCCESS_WITH_INFO : result;
 }
 
 SQLRETURN SQLExecDirectW(SQLHSTMT statement, SQLWCHAR* text, SQLINTEGER length) {

@@ -71,11 +71,6 @@ TEST_F(BadRequests, ImpossibleOrders) {
     control.ctrlData.operation = static_cast<m::db::TDBOPERATION>(9);
     expect_refusal(control, "TR_ERROR OTHER_ERROR");
 
-    m::db::CDB_BLOB_CTRLMSG blob;
-    blob.ctrlData = control.ctrlData;
-    blob.ctrlData.operation = m::db::TDBOPERATION::DB_READ;
-    expect_refusal(blob, "TR_ERROR OTHER_ERROR");
-
     expect_refusals({
         {"fetch c 1", "TR_ERROR QLN_SEQUENCE_ERROR"},
         {"select DSN=" + std::string(296, 'x') + " INT SELECT 1", "TR_ERROR OTHER_ERROR"},

@@ -281,6 +281,7 @@ std::unique_ptr<CT3INPUTSTREAMEXCEPTION> CDCSP_STREAM_QUEUEDMSG::Receive_Loop() 
         std::unique_ptr<m::CMESSAGE> message;
         try {
             adapter_.Reset();
+            frame_start_ = Bytes_In();
             message = Read_Message();
         } catch (const std::bad_alloc&) {
             throw;

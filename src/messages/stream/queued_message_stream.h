@@ -121,6 +121,8 @@ public:
     const t3streamchain::Stream_Chain& chain() const { return *chain_; }
     std::int64_t Bytes_Out() const { return adapter_.Bytes_Written(); }
     std::int64_t Bytes_In() const { return adapter_.Bytes_Read(); }
+    // Of the message that the receiver is being given.
+    std::int64_t Last_Frame_Size() const { return Bytes_In() - frame_start_; }
     std::uint64_t Messages_Queued() const { return messages_queued_; }
     std::uint64_t Messages_Received() const { return messages_received_; }
 
@@ -186,6 +188,7 @@ private:
     std::condition_variable room_changed_;
     bool sending_ended_ = false;
 
+    std::int64_t frame_start_ = 0; // of the receive job
     std::atomic<std::uint64_t> messages_queued_ = 0;
     std::atomic<std::uint64_t> messages_received_ = 0;
 

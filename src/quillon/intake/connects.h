@@ -27,7 +27,9 @@ void Forward_Browser_Open(std::unique_ptr<TMSGQUEUEEL>& request);
 
 void Forward_Db_Ctrl(std::unique_ptr<TMSGQUEUEEL>& request);
 
-// Sends a copy on its way, with the number of the transfer that it belongs to; 0 for none.
-void Forward_Blob_Ctrl(const m::db::CDB_BLOB_CTRLMSG& message, std::int32_t transfer);
+// Sends a copy on its way, with the key of the transfer that it belongs to (0 for none) and the file of its upload, if any.
+// What the message itself says about these two counts for nothing.
+void Forward_Blob_Ctrl(const m::db::CDB_BLOB_CTRLMSG& message, std::int32_t transfer,
+                       std::unique_ptr<platform::NamelessFile> upload);
 
 } // namespace utility

@@ -7,6 +7,7 @@
 #include "client/hooks.h"
 #include "client/redundancy/change_over.h"
 #include "client/unicomdisp.h"
+#include "quillon/blobs/dbblobreadwrite.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/databases/database_definitions.h"
 #include "quillon/databases/redundancy_change.h"
@@ -28,7 +29,9 @@ namespace handlers {
 
 namespace {
 
-void take_blob_request(const m::db::CDB_BLOB_CTRLMSG& message) { utility::Forward_Blob_Ctrl(message, 0); }
+void take_blob_request(const m::db::CDB_BLOB_CTRLMSG& message) {
+    dbblobreadwrite::Handle_Request(message, utility::Forward_Blob_Ctrl);
+}
 
 // For a handler that may have to answer by the way that its message came. A repeated one is registered once, as others are.
 template <class Message, auto handler>

@@ -102,7 +102,11 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     SQLRETURN returned = SQL_ERROR;
     Outcome outcome = step(
         {.position = execution.position, .accept = Accept::no_data}, statement,
-        [&] { return returned = execution.text ? statement.execute(*execution.text) : SQLExecute(statement.handle()); },
+        [&] {
+            returned = execution.text ? statement.execute(*execution.text) : SQLExecute(statement.handle());
+            if (returned == SQL_NEED_DATA && execution.put_data) returned = execution.put_data();
+            return returned;
+        },
         [&] { return execution.error_text(""); });
     if (outcome == Outcome::failed) return false;
     std::int32_t number = 0;

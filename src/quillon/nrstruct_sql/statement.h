@@ -102,6 +102,8 @@ struct WholeExecution {
     // Sees each result, from number 1 on, and what the call that has brought it returned. False fails the execution; it has set
     // the last error text then.
     std::function<bool(std::int32_t number, SQLRETURN returned)> look = {};
+    // For a statement that asks for data at execution: sends them, and gives what the execution then returns.
+    std::function<SQLRETURN()> put_data = {};
 };
 
 // What the steps of one operation have in common.

@@ -8,6 +8,7 @@
 
 #include "foundation/memory/rt_util.h"
 #include "messages/core/message.h"
+#include "platform/nameless_file.h"
 #include "quillon/records/definitions.h"
 #include "quillon/records/request_kind.h"
 #include "quillon/records/request_table.h"
@@ -41,7 +42,8 @@ struct TMSGQUEUEEL {
     std::unique_ptr<m::CMESSAGE> message;
     TREQUESTKIND kind; // of its class, unless the sender knows better
     std::shared_ptr<TTABLEDETAIL> table;
-    std::shared_ptr<TTRANSDETAIL> handle; // the worker looks in its own table whether it is still open
+    std::shared_ptr<TTRANSDETAIL> handle;           // the worker looks in its own table whether it is still open
+    std::unique_ptr<platform::NamelessFile> upload; // the bytes of a BLOB that has come in blocks
     std::shared_ptr<const TREFRESHBATCH> refresh;
     bool refresh_queued = false; // the browser has an earlier refresh in the queue, so this one can be skipped
     std::int64_t arrival = rt_util::Now();

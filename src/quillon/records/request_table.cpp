@@ -120,6 +120,12 @@ Answers browser_edit(const m::CMESSAGE& request, const Refusal& refusal) {
     return one({std::move(answer), edit.header.priority});
 }
 
+// Through the request's transfer, if it has one, which ends with it.
+Answers blob_control(const m::CMESSAGE& request, const Refusal& refusal) {
+    const auto& control = as<m::db::CDB_BLOB_CTRLMSG>(request);
+    return one({.message = Status_Answer<m::CTRANSSTATUS>(control.ctrlData.TransactId, refusal), .transfer = control.kContext});
+}
+
 // --- the rows
 
 // What a worker does around the executor.
@@ -154,7 +160,7 @@ std::vector<TREQUESTCLASS> all_rows() {
         row<CPG_CONNECTMSG>(PG_CONNECT, status<CPG_CONNECTMSG, CPG_ANSCONNECTMSG, Id0::silent>, traced),
         row<CPG_CTRLMSG>(PG_CONTROL, status<CPG_CTRLMSG, CTRANSSTATUS>),
         row<CREFRESHTAB>(DB_REFRESH_TABLE, none, traced), // its batch answers
-        row<CDB_BLOB_CTRLMSG>(DB_CONTROL_BLOB, status<CDB_BLOB_CTRLMSG, CTRANSSTATUS>),
+        row<CDB_BLOB_CTRLMSG>(DB_CONTROL_BLOB, blob_control),
         row<CSQL_CONNECTMSG>(SQL_CONNECT, status<CSQL_CONNECTMSG, CSQL_ANSCONNECTMSG, Id0::silent>, traced),
         row<CSQL_CLOSE>(SQL_FREE, none, traced),
         row<CSQL_PREPARE>(SQL_PREPARE, status<CSQL_PREPARE, CTRANSSTATUS>, traced),

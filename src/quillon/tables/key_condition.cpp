@@ -105,9 +105,11 @@ bool Is_Usable_Key_Value(const TUNIVAL& value) {
     }
 }
 
-TWHERE Where_Keys(const utility::TTABLECOLUMNS& table, const TUNIVAL& record, const TDBCONNECTION& connection) {
+namespace {
+
+// The values are those of a row, in the order of the structure.
+TWHERE where_keys(const utility::TTABLECOLUMNS& table, const std::vector<TUNIVAL>& values, const TDBCONNECTION& connection) {
     TWHERE where;
-    const std::vector<TUNIVAL> values = global::row_values(record, 1);
     for (const std::int32_t column : table.table->key_columns) {
         const auto place = static_cast<std::size_t>(where.keys.count++);
         where.keys.columns[place] = column;
@@ -122,6 +124,20 @@ TWHERE Where_Keys(const utility::TTABLECOLUMNS& table, const TUNIVAL& record, co
     }
     where.keys.key_mode = !where.text.empty();
     return where;
+}
+
+} // namespace
+
+TWHERE Where_Keys(const utility::TTABLECOLUMNS& table, const TUNIVAL& record, const TDBCONNECTION& connection) {
+    return where_keys(table, global::row_values(record, 1), connection);
+}
+
+TWHERE Where_Only_Key(const utility::TTABLECOLUMNS& table, const TUNIVAL& value, const TDBCONNECTION& connection) {
+    const auto& keys = table.table->key_columns;
+    if (keys.size() != 1 || !Has_Column(table, keys.front())) return {};
+    std::vector<TUNIVAL> values(static_cast<std::size_t>(keys.front()));
+    values.back() = value;
+    return where_keys(table, values, connection);
 }
 
 bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, const TUNIVAL& record, std::int32_t row) {

@@ -33,6 +33,9 @@ bool Is_Usable_Key_Value(const global::TUNIVAL& value);
 // when none does, there is no condition.
 TWHERE Where_Keys(const utility::TTABLECOLUMNS& table, const global::TUNIVAL& record, const TDBCONNECTION& connection);
 
+// The rows with this value in the table's only key. No condition when it has no key or several, or when the key takes no part.
+TWHERE Where_Only_Key(const utility::TTABLECOLUMNS& table, const global::TUNIVAL& value, const TDBCONNECTION& connection);
+
 // Whether a row of the record has a value for a key that takes no part in the condition, so that a write would also hit rows
 // with other values there. A key that the table may lack, and does, counts for nothing.
 bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, const global::TUNIVAL& record, std::int32_t row);

@@ -1,0 +1,189 @@
+#include "quillon/blobs/blob_update.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "console/qln_trace.h"
+#include "foundation/text/image.h"
+#include "process/threadvalue.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/tables/record_read.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+constexpr std::size_t largest_piece = 1 << 20;
+
+class BlobWriter {
+public:
+    BlobWriter(const TBLOBPLACE& place, const TNEWBLOB& blob, const Operation& operation)
+        : place_(place), blob_(blob), operation_(operation), connection_(operation.connection),
+          size_(blob.is_null ? 0
+                : blob.file  ? blob.file->size()
+                             : blob.bytes.size()) {}
+    ~BlobWriter() { cancel(); }
+    BlobWriter(const BlobWriter&) = delete;
+    BlobWriter& operator=(const BlobWriter&) = delete;
+
+    bool write(const std::string& text) {
+        const WhereBinding condition{"UpdateBlob", place_.table, place_.where, D_UPDATEBLOB(31), 2};
+        if (Bind_Where_Keys(condition, text, 1, operation_, statement_, parameters_) && bind() && execute() && has_found_row())
+            return operation_.free_and_commit(statement_, D_UPDATEBLOB(1), D_UPDATEBLOB(15));
+        cancel();
+        UpdateBlob_Free_Statement();
+        undo_changes(connection_);
+        return false;
+    }
+
+private:
+    bool is_sent_at_execution() const { return size_ > small_blob || (blob_.file && size_ > 0); }
+
+    bool bind() {
+        const auto length = static_cast<SQLLEN>(size_);
+        // With SQL_DATA_AT_EXEC, which tells no length, SQLite stores an empty BLOB.
+        indicator_ = blob_.is_null ? SQL_NULL_DATA : is_sent_at_execution() ? SQL_LEN_DATA_AT_EXEC(length) : length;
+        // Drivers take a null address for NULL. For data at execution they only give the address back.
+        const bool is_direct = size_ > 0 && !is_sent_at_execution();
+        const SQLPOINTER buffer = is_direct ? const_cast<std::uint8_t*>(blob_.bytes.data()) : &no_bytes_;
+        const auto call = [&] {
+            return SQLBindParameter(statement_.handle(), 1, SQL_PARAM_INPUT, SQL_C_BINARY, SQL_LONGVARBINARY,
+                                    std::max<SQLULEN>(size_, 1), 0, buffer, is_direct ? length : 0, &indicator_);
+        };
+        return operation_.step({.position = D_UPDATEBLOB(3), .accept = Accept::with_info, .report = true}, statement_, call,
+                               [] { return "[UpdateBlob] SQLBindParameter"; }) == Outcome::done;
+    }
+
+    bool execute() try {
+        const WholeExecution execution{
+            .position = D_UPDATEBLOB(5),
+            .error_text = [&](const char* remark) { return "[UpdateBlob] " + std::string(last_call_) + remark; },
+            .look = [&](std::int32_t result,
+                        SQLRETURN) { return result > 1 || (SQLRowCount(statement_.handle(), &affected_), true); },
+            .put_data = [&] { return put_data(); }};
+        if (operation_.execute_whole(statement_, execution)) return true;
+        Handle_Stmt_Error(connection_, statement_, operation_.caller);
+        return false;
+    } catch (const platform::DEVICE_ERROR& failure) {
+        connection_.last_error = "[UpdateBlob] SQLPutData";
+        refuse(connection_, "UpdateBlob: " + std::string(failure.message()), operation_.caller);
+        return false;
+    }
+
+    // --- data at execution
+
+    // Gives the result of the execution.
+    SQLRETURN put_data() {
+        needs_data_ = true;
+        if (next_parameter("SQLParamData", D_UPDATEBLOB(7)) != SQL_NEED_DATA) return SQL_ERROR;
+        if (!SQL_SUCCEEDED(blob_.file ? put_file(*blob_.file) : put(blob_.bytes))) return SQL_ERROR;
+        const SQLRETURN result = next_parameter("SQLParamData2", D_UPDATEBLOB(13));
+        needs_data_ = !SQL_SUCCEEDED(result) && result != SQL_NO_DATA;
+        return result;
+    }
+
+    SQLRETURN next_parameter(const char* name, Position position) {
+        SQLPOINTER which = nullptr;
+        return call(name, position, [&] { return SQLParamData(statement_.handle(), &which); });
+    }
+
+    SQLRETURN put(std::span<const std::uint8_t> piece) {
+        return call("SQLPutData", D_UPDATEBLOB(9), [&] {
+            return SQLPutData(statement_.handle(), const_cast<std::uint8_t*>(piece.data()), static_cast<SQLLEN>(piece.size()));
+        });
+    }
+
+    // No piece is empty: PostgreSQL refuses such a one.
+    SQLRETURN put_file(const platform::NamelessFile& file) {
+        std::vector<std::uint8_t> piece(std::clamp<std::size_t>(blob_.piece_size, 1, largest_piece));
+        SQLRETURN result = SQL_SUCCESS;
+        for (std::uint64_t offset = 0; offset < size_ && SQL_SUCCEEDED(result);) {
+            connection_.position = D_UPDATEBLOB(11);
+            const std::size_t count = file.read_at(offset, piece);
+            connection_.position = D_UPDATEBLOB(12);
+            qln_trace::Trace_Data(connection_.log, [&] {
+                return "Reading" + number::image(piece.size()) + " from " + file.name() + ", read" + number::image(count);
+            });
+            if (count == 0) throw platform::DEVICE_ERROR(file.name() + " has lost its end");
+            result = put(std::span(piece).first(count));
+            qln_trace::Trace_Data(connection_.log, [&] {
+                return "Writing " + number::image(count) + " to Blob from " + file.name() + " returned " +
+                       number::image(result);
+            });
+            offset += count;
+        }
+        return result;
+    }
+
+    template <class Call>
+    SQLRETURN call(const char* name, Position position, const Call& function) {
+        last_call_ = name;
+        connection_.position = position;
+        const SQLRETURN result = function();
+        connection_.position = position + 1;
+        return result;
+    }
+
+    // While a statement waits for data, the driver manager refuses to free it and to roll back.
+    void cancel() {
+        if (std::exchange(needs_data_, false) && statement_) SQLCancel(statement_.handle());
+    }
+
+    // --- the end
+
+    bool has_found_row() const {
+        if (!place_.where.keys.key_mode || affected_ > 0) return true;
+        const bool may_be_there = connection_.driver.counts_changed_rows_only;
+        if (may_be_there && Count_Rows(place_.table, place_.where, operation_).value_or(0) > 0) return true;
+        const std::string text = "[UpdateBlob] SqlExecute: use keys and affected no rows in the table, aborting operation.";
+        threadvalue_errormsg::Set_SQL_Error(5, text);
+        trace_sql(connection_, text);
+        return false;
+    }
+
+    void UpdateBlob_Free_Statement() {
+        if (!statement_) return;
+        connection_.position = D_UPDATEBLOB(1);
+        statement_.free();
+        connection_.position = D_UPDATEBLOB(2);
+    }
+
+    const TBLOBPLACE& place_;
+    const TNEWBLOB& blob_;
+    const Operation& operation_;
+    TDBCONNECTION& connection_;
+    const std::uint64_t size_;
+    const char* last_call_ = "SQLExecute";
+    bool needs_data_ = false;
+    SQLLEN affected_ = -1;
+
+    SQLLEN indicator_ = 0;
+    std::uint8_t no_bytes_ = 0;
+    Parameters parameters_;
+    Statement statement_; // behind the buffers, so that it goes first
+};
+
+} // namespace
+
+bool UpdateBlob(const TBLOBPLACE& place, const TNEWBLOB& blob, TDBCONNECTION& connection, const Caller& caller) {
+    const Operation operation{connection, caller};
+    connection.position = D_UPDATEBLOB(0);
+    const std::optional<std::string> column = Blob_Column_Text(place, "UpdateBlob", operation);
+    if (!column) return false;
+    const std::string text = "UPDATE " + place.table.qualified_name + " SET " + *column + "= " +
+                             std::string(Parameter_Marker()) + " WHERE " + place.where.text;
+    trace_sql(connection, [&] {
+        return "UpdateBlob: " + text +
+               (blob.file ? " (BLOB temporary file)" : " (BLOB size:" + number::image(blob.bytes.size()) + ")");
+    });
+    commit_pending_changes(connection);
+    const bool is_updated = BlobWriter(place, blob, operation).write(text);
+    trace_sql(connection, "UpdateBlob end");
+    return is_updated;
+}
+
+} // namespace nrstruct_sql

@@ -1,0 +1,255 @@
+#include "quillon/blobs/dbblobreadwrite.h"
+
+#include <limits>
+#include <map>
+#include <span>
+#include <string>
+#include <string_view>
+#include <typeinfo>
+#include <utility>
+
+#include "client/send.h"
+#include "client/transstore_data.h"
+#include "console/cono.h"
+#include "foundation/text/image.h"
+#include "messages/core/class_registry.h"
+#include "messages/m/roots.h"
+#include "process/debuginfo.h"
+#include "process/os_services.h"
+#include "process/synchro.h"
+#include "quillon/records/answers.h"
+
+namespace dbblobreadwrite {
+
+using cono::Line_Kind;
+using m::db::CDB_BLOB_CTRLMSG;
+using m::db::TDBOPERATION;
+using mess32::TRESULTCODE;
+using namespace transstore::data;
+
+namespace {
+
+std::int32_t trace_category = 0;
+
+std::string quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
+
+std::unique_ptr<m::CTRANSSTATUS> refusal(std::int32_t TransactId, std::string text) {
+    return utility::Status_Answer<m::CTRANSSTATUS>(TransactId, {.result = TRESULTCODE::OTHER_ERROR, .text = std::move(text)});
+}
+
+// One transfer. The transaction store owns it. All but `send` and `end_with` run on the message-processing thread.
+class CCLIENT2NDHND final : public CTS_TRANS {
+public:
+    explicit CCLIENT2NDHND(Forward forward) : forward_(forward) {}
+
+    void TransAccept(const CDB_BLOB_CTRLMSG& request, TTRANSSTOREDATA& store);
+    void Handle_Message(const m::CMESSAGE& message) override;
+    void Trans_Ended() override { TransClose("kernel crashed!"); }
+    std::string Image() const override { return "DB-BLOB-CONTROL[CClient2NdHnd]"; }
+
+    void send(m::CMESSAGE& answer) const;
+    // Of those who try it at once, the first one counts.
+    void end_with(m::CMESSAGE& status, std::string reason);
+
+private:
+    void begin_upload(const CDB_BLOB_CTRLMSG& request);
+    void append(std::span<const std::uint8_t> block);
+    void end_upload();
+    void refuse(std::int32_t TransactId, const std::string& reason);
+    void TransClose(std::string reason);
+    bool leave_registry(std::string reason);
+
+    void log(const auto& text) const {
+        if (debuginfo::Is_On(trace_category)) cono::Put_Line(Image() + ": " + text(), Line_Kind::D);
+    }
+    void log_error(std::string_view text) const { cono::Put_Line(Image().append(": ").append(text), Line_Kind::E); }
+
+    const Forward forward_;
+    // Both are set before another thread can find the transfer.
+    TTRANSHANDLE transaction_;
+    std::int32_t key_ = 0;
+    // Why it has ended; empty until then. Guarded by the registry's lock.
+    std::string status_text_;
+
+    // While the blocks of an upload arrive: the request without its bytes, and their file. No file: it has failed.
+    std::unique_ptr<CDB_BLOB_CTRLMSG> stored_;
+    std::unique_ptr<platform::NamelessFile> file_;
+};
+
+// --- the transfers that have not ended, by their keys
+
+struct Registry {
+    synchro::TCRITICALSECTION lock{synchro::LockPlace::blob_transfer};
+    // The store drops a context without a word when its transaction's number is used again.
+    std::map<std::int32_t, std::weak_ptr<CCLIENT2NDHND>> transfers;
+    std::int32_t last_key = 0;
+
+    // Under the lock.
+    std::int32_t insert(const std::shared_ptr<CCLIENT2NDHND>& transfer) {
+        std::erase_if(transfers, [](const auto& entry) { return entry.second.expired(); });
+        do {
+            last_key = last_key % std::numeric_limits<std::int32_t>::max() + 1;
+        } while (!transfers.emplace(last_key, transfer).second);
+        return last_key;
+    }
+
+    std::shared_ptr<CCLIENT2NDHND> find(std::int32_t key) {
+        const synchro::Guard guard(lock);
+        const auto found = transfers.find(key);
+        return found == transfers.end() ? nullptr : found->second.lock();
+    }
+};
+
+Registry& registry() {
+    static Registry& only = *new Registry;
+    return only;
+}
+
+// --- the beginning
+
+void CCLIENT2NDHND::TransAccept(const CDB_BLOB_CTRLMSG& request, TTRANSSTOREDATA& store) {
+    transaction_ = store.Register_Context(request.header, *this);
+    {
+        const synchro::Guard guard(registry().lock);
+        key_ = registry().insert(std::static_pointer_cast<CCLIENT2NDHND>(shared_from_this()));
+    }
+    const m::db::TDBCTRLREC& control = request.ctrlData;
+    if (request.blockSize < 0)
+        return refuse(control.TransactId, "block size " + number::image(request.blockSize) + " is wrong!");
+    if (control.operation == TDBOPERATION::DB_READ) {
+        log([&] { return "TransAccept - reading column " + quoted(request.blobColName) + " was started."; });
+    } else if (control.operation != TDBOPERATION::DB_UPDATE) {
+        return refuse(control.TransactId, "operation " + enumeration::image_or_number(control.operation) + " is wrong!");
+    } else if (std::cmp_less(request.blobData.size(), request.blockSize)) {
+        log([&] {
+            return "TransAccept - updating column " + quoted(request.blobColName) + " ( NULL / ONE SLICE ) was started.";
+        });
+    } else {
+        return begin_upload(request);
+    }
+    forward_(request, key_, nullptr);
+}
+
+void CCLIENT2NDHND::begin_upload(const CDB_BLOB_CTRLMSG& request) {
+    stored_ = std::make_unique<CDB_BLOB_CTRLMSG>();
+    stored_->ctrlData = request.ctrlData;
+    stored_->blobColName = request.blobColName;
+    stored_->bBlobIsNULL = request.bBlobIsNULL;
+    stored_->blockSize = request.blockSize;
+    stored_->fileName = os_services::New_Guid_Text();
+    try {
+        file_ = std::make_unique<platform::NamelessFile>(stored_->fileName);
+    } catch (const platform::DEVICE_ERROR& failure) {
+        log_error(failure.message());
+    }
+    log([&] {
+        return "TransAccept - creating temporary file " + quoted(stored_->fileName) + (file_ ? " was started." : " failed!");
+    });
+    append(request.blobData);
+}
+
+// --- what the client sends
+
+void CCLIENT2NDHND::Handle_Message(const m::CMESSAGE& message) {
+    const auto name = [&] { return std::string(messages::External_Name(message)); };
+    if (Is_Trans_Closing(message.header.transKind)) {
+        const auto* const end = dynamic_cast<const m::CTRANSSTATUS*>(&message);
+        if (!end) log_error("ended by " + name() + " in place of a status.");
+        return TransClose(end ? enumeration::image_or_number(end->status.result) : name());
+    }
+    if (!stored_) return log_error("unexpected " + name() + " was dropped.");
+    const auto* const block = dynamic_cast<const m::db::CDB_BLOB_DATAMSG*>(&message);
+    if (!block) return refuse(stored_->ctrlData.TransactId, "unexpected " + name() + " in place of a data block!");
+    append(block->data);
+    if (std::cmp_less(block->data.size(), stored_->blockSize)) end_upload();
+}
+
+void CCLIENT2NDHND::append(std::span<const std::uint8_t> block) {
+    if (!file_) return;
+    try {
+        file_->append(block);
+    } catch (const platform::DEVICE_ERROR& failure) {
+        file_.reset(); // the disk has its room again at once
+        log_error(failure.message());
+    }
+    log([&] { return " DATA BLOCK size = " + number::image(block.size()); });
+}
+
+void CCLIENT2NDHND::end_upload() {
+    const std::unique_ptr<const CDB_BLOB_CTRLMSG> request = std::move(stored_);
+    if (!file_) return refuse(request->ctrlData.TransactId, "filling temporary file " + quoted(request->fileName) + " failed!");
+    log([&] {
+        return "request for update column " + quoted(request->blobColName) + " from temporary file " +
+               quoted(request->fileName) + " was sent to DB.";
+    });
+    forward_(*request, key_, std::move(file_));
+}
+
+// --- what the client gets
+
+void CCLIENT2NDHND::send(m::CMESSAGE& answer) const {
+    Set_Trans(answer.header, Answer_Trans(transaction_));
+    client::Send_Message(answer);
+}
+
+void CCLIENT2NDHND::end_with(m::CMESSAGE& status, std::string reason) {
+    if (!leave_registry(std::move(reason))) return;
+    Set_Trans(status.header, Unregister_Context(transaction_, *this));
+    client::Send_Message(status);
+}
+
+void CCLIENT2NDHND::refuse(std::int32_t TransactId, const std::string& reason) {
+    stored_.reset();
+    file_.reset();
+    end_with(*refusal(TransactId, reason), reason);
+}
+
+// --- the end
+
+// False when it has left before.
+bool CCLIENT2NDHND::leave_registry(std::string reason) {
+    const synchro::Guard guard(registry().lock);
+    if (!status_text_.empty()) return false;
+    status_text_ = std::move(reason);
+    registry().transfers.erase(key_);
+    return true;
+}
+
+// The reason counts when none is known.
+void CCLIENT2NDHND::TransClose(std::string reason) {
+    leave_registry(std::move(reason)); // nobody changes the text after that
+    stored_.reset();
+    file_.reset();
+    log([&] { return "TransClose - " + status_text_; });
+}
+
+} // namespace
+
+void Initialize() {
+    trace_category = debuginfo::Register("DBG.QUILLON.BLOB", "Event - Kernel - Quillon BLOB transactions debug info");
+    utility::Send_To_Transfer = &Blob_Result;
+}
+
+void Handle_Request(const CDB_BLOB_CTRLMSG& request, Forward forward) {
+    if (request.blockSize == 0) return forward(request, 0, nullptr);
+    const std::uint8_t kind = request.header.transKind;
+    if (kind != transstore::BEGIN && kind != transstore::BEGIN_WITHOUT_CONTEXT) {
+        const auto answer = refusal(request.ctrlData.TransactId, "data blocks need a transaction that stays open!");
+        Set_Trans(answer->header, Answer_At_Once(request.header));
+        return client::Send_Message(*answer);
+    }
+    // Without a store the connection has ended, and the client's transaction with it.
+    if (const auto store = pgTransStoreData()) std::make_shared<CCLIENT2NDHND>(forward)->TransAccept(request, *store);
+}
+
+void Blob_Result(std::int32_t key, m::CMESSAGE& answer) {
+    if (key == 0) return client::Send_Message(answer);
+    const std::shared_ptr<CCLIENT2NDHND> transfer = registry().find(key);
+    if (!transfer) return;
+    if (typeid(answer) != typeid(m::CTRANSSTATUS)) return transfer->send(answer);
+    transfer->end_with(answer, enumeration::image_or_number(static_cast<const m::CTRANSSTATUS&>(answer).status.result));
+}
+
+bool Is_Open(std::int32_t key) { return registry().find(key) != nullptr; }
+
+} // namespace dbblobreadwrite

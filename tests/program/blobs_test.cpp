@@ -1,0 +1,445 @@
+// BLOBs on their way between other processes and real databases.
+//
+//     tests/odbc/with_databases build/asan/tests/program/tests-program --gtest_filter='*Blob*'
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "tests/kernel/blob_requests.h"
+#include "tests/kernel/blob_words.h"
+#include "tests/program/database_run.h"
+
+namespace {
+
+using m::db::CDB_BLOB_CTRLMSG;
+using m::db::TDBOPERATION;
+using stand_in::BlobTransfer;
+using stand_in::outcome_of;
+using stand_in::some_bytes;
+using Blob = std::vector<std::uint8_t>;
+
+// Where BLOBs are kept.
+struct Store {
+    const char* name;
+    Engine engine;
+    std::string type;
+    std::string as_hex; // of the column "data"
+};
+const Store sqlite{"sqlite", Engine::sqlite, "BLOB", "CASE WHEN data NOTNULL THEN hex(data) END"};
+const Store bytea{"bytea", Engine::postgresql, "BYTEA", "upper(encode(data, 'hex'))"};
+const Store large_objects{"lo", Engine::postgresql, "lo", "upper(encode(lo_get(data), 'hex'))"};
+const Store mariadb{"mariadb", Engine::mariadb, "LONGBLOB", "hex(data)"};
+void PrintTo(const Store& store, std::ostream* stream) { *stream << store.name; }
+
+std::string hex(const Blob& bytes) {
+    std::string text;
+    for (const std::uint8_t byte : bytes) text += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
+    return text;
+}
+
+bool becomes_true(const std::function<bool()>& condition) {
+    const auto end = std::chrono::steady_clock::now() + stand_in::Kernel::patience;
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return true;
+}
+
+// The table has the rows 1, 2 and 9 without BLOBs, and the last takes none; all requests share one connection.
+struct BlobRun : DatabaseRun {
+    explicit BlobRun(const Store& its_store, const std::string& options = {})
+        : DatabaseRun(its_store.engine, options), store(its_store) {
+        database.client(std::string(store.type == "lo" ? "CREATE EXTENSION lo;" : "") +
+                        "CREATE TABLE pictures (id INTEGER PRIMARY KEY, name VARCHAR(20), data " + store.type +
+                        ", CONSTRAINT no_picture CHECK (id < 9 OR data IS NULL));"
+                        "INSERT INTO pictures VALUES (1, 'Úsek', NULL), (2, 'two', NULL), (9, 'nine', NULL);");
+        run("database ONE " + database.data_source() + " NTC=1");
+        run("structure PICTURE id:INT name:TEXT");
+        run("table PICTURES ONE PICTURE " + table("pictures"));
+    }
+
+    CDB_BLOB_CTRLMSG request(const std::string& line) { return blob_request(words.names(), line); }
+    CDB_BLOB_CTRLMSG upload(const std::string& line, const Blob& first_block) {
+        CDB_BLOB_CTRLMSG message = request(line);
+        message.ctrlData.operation = TDBOPERATION::DB_UPDATE;
+        message.blobData.assign(first_block.begin(), first_block.end());
+        return message;
+    }
+    std::string put(const std::string& line, const Blob& bytes) { return outcome_of(*put_blob(kernel, request(line), bytes)); }
+    // The bytes as the database's client shows them, or what has gone wrong.
+    std::string get(const std::string& line) {
+        Blob bytes;
+        const auto answer = get_blob(kernel, request(line),
+                                     [&](stand_in::Bytes block) { bytes.insert(bytes.end(), block.begin(), block.end()); });
+        const auto* const read = dynamic_cast<const m::db::CDB_ANSREADBLOBMSG*>(answer.get());
+        return !read ? outcome_of(*answer) : (read->BlobIsNull ? "NULL" : "") + hex(bytes);
+    }
+    std::string stored(int row) const {
+        std::string text = database.client("SELECT " + store.as_hex + " FROM pictures WHERE id = " + std::to_string(row) + ";");
+        text.pop_back();
+        return text;
+    }
+
+    // Of uploads: those that the process holds open, and those that have a name.
+    std::size_t files() const {
+        const auto is_upload = [](const std::string& name) {
+            return name.find_first_not_of("0123456789ABCDEF") >= 32 && name.size() >= 32;
+        };
+        std::size_t count = 0;
+        std::error_code gone;
+        for (const auto& entry : std::filesystem::directory_iterator("/proc/" + std::to_string(quillon.id()) + "/fd", gone))
+            count += is_upload(std::filesystem::read_symlink(entry, gone).filename());
+        for (const auto& entry : std::filesystem::directory_iterator(quillon.directory().path()))
+            count += is_upload(entry.path().filename());
+        return count;
+    }
+
+    const Blob old = some_bytes(3000, 7);
+    void store_old() { ASSERT_EQ(put("PICTURES data 0 (1)", old), "OK"); }
+    void expect_no_harm() {
+        EXPECT_TRUE(get("PICTURES data 1024 (1)") == hex(old));
+        EXPECT_TRUE(stored(1) == hex(old));
+        EXPECT_TRUE(becomes_true([&] { return files() == 0; }));
+    }
+
+    const Store store;
+};
+
+struct Blobs : testing::WithParamInterface<Store>, BlobRun {
+    Blobs() : BlobRun(GetParam()) {}
+};
+INSTANTIATE_TEST_SUITE_P(Stores, Blobs, testing::Values(sqlite, bytea, large_objects, mariadb),
+                         [](const auto& store) { return std::string(store.param.name); });
+
+struct BlobTransfers : BlobRun {
+    BlobTransfers() : BlobRun(sqlite, "/EDBG.QUILLON.BLOB") {}
+};
+
+struct BlobsAsLargeObjects : BlobRun {
+    BlobsAsLargeObjects() : BlobRun(large_objects) {}
+    // Of the program, when they are in this state.
+    bool ends_sessions(const std::string& state) const {
+        return !database
+                    .client(
+                        "SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity WHERE datname = current_database() AND "
+                        "pid <> pg_backend_pid() AND " +
+                        state + ";")
+                    .empty();
+    }
+};
+
+struct BlobsOnMariadb : BlobRun {
+    BlobsOnMariadb() : BlobRun(mariadb) {}
+};
+
+} // namespace
+
+TEST_P(Blobs, ComeBackAsTheyWereStored) {
+    expect({{"open h PICTURES", "OK"}});
+    const std::string targets[] = {"PICTURES", "h"};
+    const std::string rows[] = {"(1)", "key (1)", "where id = 1", "(0, 'Úsek') where id > #PAR# AND name = #PAR#"};
+    std::uint32_t round = 0;
+    for (const std::string block_size : {"0", "20000", "100000"}) {
+        const auto line = [&] { return targets[round / 4 % 2] + " data " + block_size + " " + rows[round % 4]; };
+        for (const std::size_t size : {1u, 0u, 32'000u, 32'001u, 40'000u, 64'001u}) {
+            const Blob blob = some_bytes(size, ++round);
+            SCOPED_TRACE(line() + ", bytes: " + std::to_string(size));
+            EXPECT_EQ(put(line(), blob), "OK");
+            EXPECT_TRUE(stored(1) == hex(blob));
+            EXPECT_EQ(put("PICTURES data " + block_size + " (1)", blob), "OK") << "the same bytes again";
+            EXPECT_TRUE(get(line()) == hex(blob));
+        }
+        expect({{"put_blob h data " + block_size + " NULL (1)", "OK"}});
+        EXPECT_EQ(stored(1), "NULL");
+        EXPECT_EQ(get(line()), "NULL");
+    }
+    EXPECT_EQ(stored(2), "NULL");
+    EXPECT_EQ(files(), 0U);
+}
+
+TEST_P(Blobs, BelongToTheirDatabaseTransaction) {
+    store_old();
+    const Blob blob = some_bytes(50'000);
+    for (const std::string end : {"rollback", "commit"}) {
+        expect({{"begin t ONE", "OK"}});
+        EXPECT_EQ(put("PICTURES@t data 8192 (1)", blob), "OK");
+        EXPECT_TRUE(get("PICTURES@t data 8192 (1)") == hex(blob));
+        EXPECT_TRUE(stored(1) == hex(old));
+        expect({{end + " t", "OK"}});
+        EXPECT_TRUE(stored(1) == hex(end == "commit" ? blob : old));
+    }
+}
+
+TEST_P(Blobs, WrongRequestsChangeNothing) {
+    store_old();
+    run("table READABLE ONE PICTURE " + table("pictures") + " 1 1");
+    run("table HIDDEN ONE PICTURE " + table("pictures") + " 1 0");
+    run("table BY_BOTH ONE PICTURE " + table("pictures") + " 1,2");
+    expect({{"open reader PICTURES 1", "OK"}});
+    const struct {
+        std::string column, row, read, update; // the beginnings of the answers; empty: it is not tried
+    } cases[] = {
+        {"PICTURES nothing", "(1)", "TR_ERROR ODBC_ERROR ", "TR_ERROR ODBC_ERROR "},
+        {"PICTURES name='x',data", "(1)", "TR_ERROR ODBC_ERROR ", "TR_ERROR ODBC_ERROR "},
+        {"PICTURES name,data", "(1)", "TR_ERROR ODBC_ERROR ", ""},
+        {"PICTURES 1", "(1)", "TR_ERROR ODBC_ERROR ", ""},
+        {"PICTURES data", "(3)", "TR_ERROR ODBC_ERROR", "TR_ERROR ODBC_ERROR -70005"},
+        {"PICTURES data", "where id = 3", "TR_ERROR ODBC_ERROR", "OK"},
+        {"PICTURES data", "where id = = 1", "TR_ERROR ODBC_ERROR ", "TR_ERROR ODBC_ERROR "},
+        {"PICTURES data", "", "TR_ERROR BAD_CONDITION", "TR_ERROR BAD_CONDITION"},
+        {"PICTURES data", "key (NULL)", "TR_ERROR BAD_CONDITION", "TR_ERROR BAD_CONDITION"},
+        {"BY_BOTH data", "key (1)", "TR_ERROR BAD_CONDITION", "TR_ERROR BAD_CONDITION"},
+        {"BY_BOTH data", "(1, '" + std::string(5000, 'x') + "')", "", "TR_ERROR BAD_CONDITION"},
+        {"READABLE data", "where id = 1; DELETE FROM pictures", "TR_ERROR ODBC_ERROR ", "TR_ERROR EDIT_DISABLE"},
+        {"reader data", "(1)", hex(old), "TR_ERROR EDIT_DISABLE"},
+        {"HIDDEN data", "(1)", "TR_ERROR INVALID_ACCESS", "TR_ERROR EDIT_DISABLE"},
+        {"PICTURE data", "(1)", "TR_ERROR QLN_SEQUENCE_ERROR", "TR_ERROR QLN_SEQUENCE_ERROR"}, // no table
+    };
+    for (const auto& wrong : cases) {
+        for (const auto& [block_size, size] : {std::pair("0", 10u), {"0", 40'000u}, {"16000", 40'000u}}) {
+            const std::string line = wrong.column + " " + block_size + " " + wrong.row;
+            SCOPED_TRACE(line.substr(0, 80));
+            if (!wrong.read.empty()) {
+                EXPECT_EQ(get(line).substr(0, wrong.read.size()), wrong.read);
+            }
+            if (!wrong.update.empty()) {
+                EXPECT_EQ(put(line, some_bytes(size)).substr(0, wrong.update.size()), wrong.update);
+            }
+        }
+    }
+    expect_no_harm();
+    EXPECT_EQ(database.client("SELECT id, name FROM pictures ORDER BY id;"), "1|Úsek\n2|two\n9|nine\n");
+}
+
+TEST_P(Blobs, FaultsLeaveTheOldOne) {
+    store_old();
+    const Blob block = some_bytes(65'536);
+    {
+        SCOPED_TRACE("the client gives up, or is gone");
+        const BlobTransfer transfer(kernel, upload("PICTURES data 65536 (1)", block));
+        transfer.send_block(block);
+        EXPECT_TRUE(becomes_true([&] { return files() == 1; }));
+        transfer.end(mess32::TRESULTCODE::OTHER_ERROR);
+        run("abort_put_blob PICTURES data 65536 (1)");
+        expect_no_harm();
+    }
+    {
+        SCOPED_TRACE("the disk is full");
+        const rlimit small{1 << 20, RLIM_INFINITY}, none{RLIM_INFINITY, RLIM_INFINITY};
+        ASSERT_EQ(prlimit(quillon.id(), RLIMIT_FSIZE, &small, nullptr), 0);
+        const std::string answer = put("PICTURES data 65536 (1)", some_bytes(1'200'000));
+        ASSERT_EQ(prlimit(quillon.id(), RLIMIT_FSIZE, &none, nullptr), 0);
+        EXPECT_TRUE(answer.starts_with("TR_ERROR OTHER_ERROR: filling temporary file \"") && answer.ends_with("\" failed!"))
+            << answer;
+        expect_no_harm();
+    }
+    {
+        SCOPED_TRACE("the database refuses it after the last piece");
+        const std::string answer = put("PICTURES data 16000 (9)", block);
+        EXPECT_TRUE(answer.starts_with("TR_ERROR ODBC_ERROR ") && answer.find("no_picture") != std::string::npos) << answer;
+        expect_no_harm();
+    }
+    {
+        SCOPED_TRACE("the database is switched off before the last block");
+        const BlobTransfer transfer(kernel, upload("PICTURES data 65536 (1)", block));
+        run("database ONE " + database.data_source() + " OFF");
+        transfer.send_block({});
+        EXPECT_EQ(outcome_of(*transfer.answer()), "TR_ERROR QLN_OFF");
+        run("database ONE " + database.data_source());
+        expect_no_harm();
+    }
+    SCOPED_TRACE("the process is killed");
+    const BlobTransfer transfer(kernel, upload("PICTURES data 65536 (1)", block));
+    EXPECT_TRUE(becomes_true([&] { return files() == 1; }));
+    EXPECT_TRUE(get("PICTURES data 0 (1)") == hex(old)); // so the file has lost its name
+    kill(quillon.id(), SIGKILL);
+    quillon.exit_code();
+    EXPECT_EQ(files(), 0U);
+    EXPECT_TRUE(stored(1) == hex(old));
+}
+
+TEST_F(BlobsOnMariadb, OneAboveThePacketLimitIsRefused) {
+    // A session keeps the limit with which it has begun. No other test comes near this one.
+    database.client("SET GLOBAL max_allowed_packet = 16777216;");
+    expect({{"open h PICTURES", "OK"}});
+    database.client("SET GLOBAL max_allowed_packet = 1073741824;");
+    store_old();
+    const std::string answer = put("h data 65536 (1)", Blob(17'000'000, 'x'));
+    EXPECT_TRUE(answer.starts_with("TR_ERROR ODBC_ERROR ") && answer.find("packet") != std::string::npos) << answer;
+    expect_no_harm();
+}
+
+// Their pieces go to the server one by one.
+TEST_F(BlobsAsLargeObjects, ASessionThatEndsHalfWayFailsTheTransfer) {
+    store_old();
+    database.client("UPDATE pictures SET data = lo_from_bytea(0, repeat('x', 30000000)::bytea) WHERE id = 2;");
+    run("read_slowly 500000");
+    const BlobTransfer down(kernel, request("PICTURES data 65536 (2)"));
+    down.next();
+    EXPECT_TRUE(ends_sessions("true"));
+    run("read_slowly 0");
+    EXPECT_EQ(outcome_of(*down.answer()).substr(0, 20), "TR_ERROR ODBC_ERROR ");
+    expect_no_harm();
+
+    // A block may be longer than agreed; the pieces are not.
+    const BlobTransfer up(kernel, upload("PICTURES data 1 (1)", Blob(1'000'000)));
+    up.send_block({});
+    EXPECT_TRUE(becomes_true([&] { return ends_sessions("backend_xid IS NOT NULL"); }));
+    EXPECT_EQ(outcome_of(*up.answer()).substr(0, 20), "TR_ERROR ODBC_ERROR ");
+    expect_no_harm();
+}
+
+TEST_F(BlobTransfers, TheLogFollowsThem) {
+    EXPECT_EQ(put("PICTURES data 512 (1)", some_bytes(100)), "OK");
+    quillon.wait_for("TransClose - OK");
+    EXPECT_EQ(put("PICTURES data 512 (3)", some_bytes(1200)).substr(0, 19), "TR_ERROR ODBC_ERROR");
+    quillon.wait_for("TransClose - ODBC_ERROR");
+    const BlobTransfer transfer(kernel, request("PICTURES data 512 (1)"));
+    transfer.answer();
+    transfer.abort();
+    quillon.wait_for("kernel crashed!");
+
+    std::vector<std::string> lines;
+    std::istringstream output(quillon.output());
+    const std::string image = "DB-BLOB-CONTROL[CClient2NdHnd]: ";
+    for (std::string line; std::getline(output, line);) {
+        std::erase(line, '\r');
+        if (const std::size_t file = line.find("file \""); file != std::string::npos) line.replace(file + 6, 32, "F");
+        if (const std::size_t at = line.find(image); at != std::string::npos) lines.push_back(line.substr(at + image.size()));
+    }
+    EXPECT_EQ(lines, (std::vector<std::string>{
+                         "TransAccept - updating column \"data\" ( NULL / ONE SLICE ) was started.",
+                         "TransClose - OK",
+                         "TransAccept - creating temporary file \"F\" was started.",
+                         " DATA BLOCK size =  512",
+                         " DATA BLOCK size =  512",
+                         " DATA BLOCK size =  176",
+                         "request for update column \"data\" from temporary file \"F\" was sent to DB.",
+                         "TransClose - ODBC_ERROR",
+                         "TransAccept - reading column \"data\" was started.",
+                         "TransClose - kernel crashed!",
+                     }));
+}
+
+TEST_F(BlobTransfers, WithoutOneOnlyTheBytesComeWithTheHeaderOfTheirRequest) {
+    store_old();
+    for (const bool is_there : {true, false}) {
+        CDB_BLOB_CTRLMSG message = request(is_there ? "PICTURES data 0 (1)" : "PICTURES data 0 (3)");
+        message.header.priority = 12;
+        const std::uint32_t number = kernel.begin_transaction(message);
+        const mess32::THEADER header = ask(kernel, message).message->header;
+        EXPECT_EQ(header.transNr, is_there ? number : 0);
+        EXPECT_EQ(header.priority, is_there ? 12U : 10U);
+    }
+}
+
+TEST_F(BlobTransfers, NoClientNamesAFileOrAnotherTransfer) {
+    const BlobTransfer other(kernel, upload("PICTURES data 3000 (1)", old)); // has the key 1
+    const std::string secret = quillon.directory().file("secret", "not for databases");
+    for (const std::string column : {"data 0", "data 2", "data 512", "nothing 0"}) {
+        CDB_BLOB_CTRLMSG message = request("PICTURES " + column + " (2)");
+        message.fileName = secret;
+        message.kContext = 1;
+        EXPECT_EQ(outcome_of(*put_blob(kernel, message, Blob{1, 2, 3})) == "OK", column != "nothing 0");
+        EXPECT_EQ(stored(2), "010203");
+        EXPECT_EQ(content_of(secret), "not for databases");
+    }
+    other.send_block({});
+    EXPECT_EQ(outcome_of(*other.answer()), "OK");
+    expect_no_harm();
+}
+
+TEST_F(BlobTransfers, WrongMessagesEndOnlyTheirOwn) {
+    store_old();
+    const auto is_refusal = [](const m::CMESSAGE& answer, std::uint8_t kind) {
+        return outcome_of(dynamic_cast<const m::CTRANSSTATUS&>(answer)).starts_with("TR_ERROR OTHER_ERROR") &&
+               answer.header.transKind == kind;
+    };
+    CDB_BLOB_CTRLMSG message = upload("PICTURES data 2 (1)", {1, 2});
+    EXPECT_TRUE(is_refusal(*ask(kernel, message).message, 0)) << "outside a transaction";
+    EXPECT_TRUE(is_refusal(*BlobTransfer(kernel, message, kernel.one_shot).next(), 6));
+    EXPECT_TRUE(is_refusal(*BlobTransfer(kernel, upload("PICTURES data -1 (1)", {1})).next(), 7));
+    {
+        const BlobTransfer transfer(kernel, message, 2);
+        m::CMESSAGE no_block;
+        transfer.send(no_block);
+        transfer.send_block({});
+        EXPECT_TRUE(is_refusal(*transfer.next(), 7));
+    }
+    message.ctrlData.operation = TDBOPERATION::DB_DELETE;
+    EXPECT_TRUE(is_refusal(*BlobTransfer(kernel, message).next(), 7));
+    message.blockSize = 0;
+    kernel.send(message); // gets no answer
+    expect_no_harm();
+
+    // A block behind the last one, while the request waits for the database.
+    expect(
+        {{"begin t PLANT", "OK"}, {"connect c PLANT@t", "OK"}, {"execute c DELETE FROM pictures WHERE id = 2", "OK, 1 rows"}});
+    const BlobTransfer transfer(kernel, upload("PICTURES data 2 (1)", {1, 2}));
+    transfer.send_block(Blob{3});
+    transfer.send_block({});
+    quillon.wait_for("unexpected M.DB.CDB_BLOB_DATAMSG was dropped.");
+    expect({{"rollback t", "OK"}});
+    EXPECT_EQ(outcome_of(*transfer.answer()), "OK");
+    EXPECT_EQ(stored(1), "010203");
+}
+
+TEST_F(BlobTransfers, ADownloadWaitsForTheKernelAndEndsWithItsClient) {
+    store_old();
+    constexpr std::size_t size = 40'000'000;
+    database.client("UPDATE pictures SET data = zeroblob(" + std::to_string(size) + ") WHERE id = 2;");
+    expect({{"open h PICTURES", "OK"}});
+    run("read_slowly 2000000");
+    const BlobTransfer transfer(kernel, request("h data 65536 (2)"));
+    for (int block = 0; block < 20; ++block) transfer.next();
+    transfer.abort();
+    quillon.wait_for("kernel crashed!");
+    run("read_slowly 0");
+    expect({{"read h (1)", "OK\n1|Úsek"}}); // behind all blocks that were sent
+    EXPECT_LT(transfer.discard(), size / 2);
+    expect_no_harm();
+}
+
+TEST_F(BlobTransfers, AbortsAndALostKernelHoldNobodyUp) {
+    run("database ONE " + database.data_source() + " NTC=4");
+    // The driver manager fills its caches at the first login, without a lock that the thread sanitizer could see.
+    EXPECT_EQ(get("PICTURES data 0 (1)"), "NULL");
+    database.client("UPDATE pictures SET data = zeroblob(3000000) WHERE id = 2;");
+    const Blob block = some_bytes(4096);
+    const CDB_BLOB_CTRLMSG down = request("PICTURES data 16384 (2)"), up = upload("PICTURES data 4096 (1)", block);
+    std::atomic<int> rounds = 0;
+    const auto transfer_and_abort = [&](bool downloads) {
+        for (int round = 0;; ++round, ++rounds) {
+            const BlobTransfer transfer(kernel, downloads ? down : up);
+            for (int step = 0; step < round % 4 && !downloads; ++step) transfer.send_block(block);
+            if (!downloads && round % 3 != 0) transfer.send_block({});
+            std::this_thread::sleep_for(std::chrono::milliseconds(downloads ? 10 + round % 7 * 10 : round % 7 * 3));
+            round % 2 == 0 ? transfer.abort() : transfer.end();
+            transfer.discard();
+        }
+    };
+    {
+        std::vector<std::jthread> clients;
+        for (const bool downloads : {true, true, false, false}) {
+            clients.emplace_back([&, downloads] {
+                EXPECT_THROW(transfer_and_abort(downloads), std::logic_error); // there is no process any more
+            });
+        }
+        EXPECT_TRUE(becomes_true([&] { return rounds > 200; }));
+        kernel.cut();
+    }
+    EXPECT_EQ(quillon.exit_code(), 3);
+    EXPECT_EQ(files(), 0U);
+    EXPECT_EQ(database.client("SELECT ifnull(length(data), 0) % 4096 FROM pictures WHERE id = 1;"), "0\n");
+    while (kernel.next<m::CTRANSSTATUS>()) { // that have crossed an abort
+    }
+}
