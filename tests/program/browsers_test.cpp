@@ -343,7 +343,7 @@ TEST_F(BrowsersOfPostgreSQL, ANewRowInThePlaceOfAnOldOneIsNotEdited) {
         expect_brief({{"browse b ITEMS 4 edit order id", "editable, 5 = 0 + 4 + 1: 1..4"},
                       {"auto_refresh b off", ""},
                       {"begin t PLANT", "OK"},
-                      {"pages p ITEMS@t 4 edit order id", "OK, 5 rows"},
+                      {"pages p" + keys + " ITEMS@t 4 edit order id", "OK, 5 rows"},
                       {"commit t", "OK"}});
         database.client("DELETE FROM items WHERE id = 2; UPDATE items SET level = 9 WHERE id = 3; VACUUM items;"
                         "INSERT INTO items (id, name) VALUES (20, 'new'), (30, 'new');");
@@ -352,7 +352,7 @@ TEST_F(BrowsersOfPostgreSQL, ANewRowInThePlaceOfAnOldOneIsNotEdited) {
         expect_brief({{"remove_row b 2", failed},
                       {"set_cell b 3 2 ('three')", failed},
                       {"remove_row b 3", broken},
-                      {"page_delete p 1 3", failed},
+                      {"page_delete p" + keys + " 1 3", failed},
                       {"commit t", failed}});
         EXPECT_EQ(stored("*"), before);
 
