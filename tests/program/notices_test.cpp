@@ -257,6 +257,46 @@ TEST_F(Notices, AWithdrawnStructureLeavesItsTablesAlone) {
         std::string::npos);
 }
 
+TEST_F(Notices, BrowsersAndBlobsBearWhatIsTakenBack) {
+    database.client("ALTER TABLE items ADD picture BLOB; INSERT INTO items VALUES (1, 'one', x'01'), (2, 'two', x'02')");
+    const std::string file = quillon.directory() / "picture", rows = "\n1|one\n2|two";
+    expect({{"make_file " + file + " 100", ""},
+            {"browse old ITEMS 5 order id", "read-only, 2 = 0 + 2 + 0" + rows},
+            {"pages old_pages ITEMS 5 edit order id", "OK, 2 rows"},
+            {"open old_rows ITEMS", "OK"}});
+    const auto expect_new_ones_to_fail = [&] {
+        for (const std::string& line :
+             {"put_blob ITEMS picture 0 " + file + " key (1)", "put_blob ITEMS picture 16 " + file + " (1)",
+              "get_blob ITEMS picture 16 " + file + ".copy key (1)", std::string("pages p ITEMS 5 edit")}) {
+            EXPECT_TRUE(run(line).outcome.starts_with("TR_ERROR ")) << line;
+        }
+    };
+
+    run("withdraw ITEM");
+    expect_new_ones_to_fail();
+    expect({{"browse b ITEMS 5", "FATAL_ERROR"},
+            {"refresh_table ITEMS", "OK"},
+            {"not_refreshed old", ""},
+            {"first old", "2 = 0 + 2 + 0" + rows},
+            {"refresh old 1 5 order id", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+            {"page_read old_pages 1", "OK" + rows},
+            {"get_blob old_rows picture 0 " + file + ".copy key (2)", "OK, 1 bytes"},
+            {"structure ITEM id:INT name:TEXT", ""},
+            {"refreshed old", "2 = 0 + 2 + 0" + rows}});
+
+    run("drop ITEMS");
+    expect_new_ones_to_fail();
+    expect({{"browse b ITEMS 5", "OBJECT_NOT_FOUND"},
+            {"first old", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+            {"remove_row old 1", "TR_IGNORED OK"},
+            {"page_delete old_pages 1 1", "TR_ERROR QLN_SEQUENCE_ERROR"},
+            {"end_browser old", ""},
+            {"close old_pages", ""},
+            {"close old_rows", ""}});
+    while (run("hark SHOW_HANDLE").outcome != "TR_ERROR") std::this_thread::yield(); // until none is left
+    EXPECT_EQ(database.client("SELECT id, hex(picture) FROM items"), "1|01\n2|02\n");
+}
+
 TEST_F(Notices, TheKernelSeesTheNumberOfConnections) {
     const auto count_becomes = [&](std::int32_t count) {
         const auto message = kernel.wait_for<m::o::NV>(
