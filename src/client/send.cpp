@@ -69,6 +69,17 @@ void trace_packed(const m::CMESSAGE& message, const Destination& destination, co
                    Line_Kind::D);
 }
 
+// The same as `prepare`, for a message that will travel in an envelope.
+Stream prepare_packed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
+    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
+    const synchro::Guard guard(slot.Lock);
+    if (slot.State != TCONNECTIONSTATE::CONNECTED) return nullptr;
+    trace_packed(message, destination, options);
+    stamp(message, slot, options);
+    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);
+    return stream_of(slot);
+}
+
 m::CPACKEDMESS packed(const m::CMESSAGE& message, const Destination& destination) {
     stream_buf::dynamic::CSTREAMBUFFERDYNAMIC body;
     messages::write_with_class(body, message);
@@ -98,14 +109,10 @@ std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination,
         Send_Message(message, options);
         return 0;
     }
-    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
-    const synchro::Guard guard(slot.Lock);
-    if (slot.State != TCONNECTIONSTATE::CONNECTED) return 0;
-    trace_packed(message, destination, options);
-    stamp(message, slot, options);
-    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);
+    const Stream stream = prepare_packed(message, destination, options);
+    if (!stream) return 0;
     const m::CPACKEDMESS envelope = packed(message, destination);
-    stream_of(slot)->Send(envelope);
+    stream->Send(envelope);
     return envelope.packed.size();
 }
 

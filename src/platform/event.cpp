@@ -7,6 +7,7 @@
 #include <string>
 
 #include <linux/futex.h>
+#include <sched.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -19,7 +20,7 @@ namespace {
 
 constexpr std::uint32_t signalled = 1;
 constexpr std::uint32_t one_sleeper = 2;
-constexpr std::chrono::microseconds look_time{20};
+constexpr std::chrono::microseconds look_time{100};
 
 using Deadline = std::optional<std::chrono::steady_clock::time_point>;
 
@@ -32,9 +33,7 @@ int running_threads() {
     return file >> running ? running : INT_MAX;
 }
 
-// Whether the calling thread's next wait looks before it sleeps: not after a wait that found nothing, and not after the thread
-// has woken a sleeper. Schedulers like to put the woken thread on the processor of the one that woke it, where it would wait
-// for the end of the look.
+// Whether the calling thread's next wait looks before it sleeps: not after a wait that found nothing.
 thread_local bool looks = true;
 
 // Sleeps while the word has this value; False when the time is over. Events may come to lie in memory that processes share, so
@@ -73,7 +72,7 @@ void Event::set() {
     const std::uint32_t before = word_.fetch_or(signalled, std::memory_order_acq_rel);
     // From here on the event may be gone: its address serves only to find the sleepers.
     if ((before & signalled) != 0 || before < one_sleeper) return;
-    if (syscall(SYS_futex, &word_, FUTEX_WAKE, most) > 0) looks = false;
+    syscall(SYS_futex, &word_, FUTEX_WAKE, most);
 }
 
 void Event::reset() {
@@ -96,13 +95,13 @@ bool Event::take() {
     return reset_ == EventReset::MANUAL || (word_.fetch_and(~signalled, std::memory_order_acq_rel) & signalled) != 0;
 }
 
+// Schedulers like to put a woken thread on the processor of the one that woke it. Without the yield it would wait there for the
+// end of the look.
 bool Event::look() {
     const auto end = std::chrono::steady_clock::now() + look_time;
     while (may_look()) {
-        for (int tries = 0; tries < 10; ++tries) {
-            if (take()) return true;
-            __builtin_ia32_pause();
-        }
+        if (take()) return true;
+        sched_yield();
         if (std::chrono::steady_clock::now() >= end) break;
     }
     return false;

@@ -1,7 +1,9 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <future>
 #include <thread>
+#include <vector>
 
 #include "client/kernel_stream.h"
 #include "client/reconnect.h"
@@ -161,6 +163,48 @@ TEST_F(Connection, LeavesBlocksInTheNetworkWhileProcessingIsBehind) {
     EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(200));
     disk->may_end.set_value();
     settle(kernel);
+}
+
+// A message is written after the slot's lock is left, so the connection may end in between.
+TEST_F(Connection, KeepsTheOrderOfEachSenderUpToItsEnd) {
+    using stand_in::Way;
+    constexpr std::uint32_t senders = 4, most = 20'000;
+    for (const Way way : {Way::tcpip, Way::dual, Way::shared_memory}) {
+        for (const bool is_cut : {true, false}) {
+            SCOPED_TRACE(std::string(enumeration::image(way)) + (is_cut ? ", cut" : ", disconnected"));
+            std::array<std::atomic<std::uint32_t>, senders> arrived = {};
+            Kernel kernel({}, "127.0.0.1", 0, [&](const m::CMESSAGE& message) {
+                if (!dynamic_cast<const m::CUSERMESS*>(&message)) return;
+                EXPECT_EQ(message.header.dsTransId.word_2, arrived.at(message.header.dsTransId.word_1)++);
+            });
+            const ipc::KernelAddress address = kernel.open(way).address();
+            arguments::Server_Port = address.port;
+            ASSERT_EQ(client::Connect_Kernel({"QLN", false, 60}, {address.host1, address.host2}, {address.transport, false}),
+                      TCONNECTRESULT::CROK);
+            kernel.wait_for<m::CCONNECTMESS>();
+            settle(kernel);
+
+            std::vector<std::jthread> threads;
+            for (std::uint32_t sender = 0; sender < senders; ++sender) {
+                threads.emplace_back([sender](const std::stop_token& stop) {
+                    for (std::uint32_t number = 0; number < most && !stop.stop_requested(); ++number) {
+                        m::CUSERMESS message;
+                        message.header.dsTransId = {sender, number};
+                        client::Send_Addressed(message, {.id = number % 2}); // to the kernel and through it, in turn
+                    }
+                });
+            }
+            while (!std::ranges::all_of(arrived, [](const auto& count) { return count >= 200; }))
+                kernel.wait_for<m::CUSERMESS>();
+            if (is_cut) {
+                arguments::Offline_Allowed = true;
+                kernel.set_answers({.takes_connections = false});
+                kernel.cut();
+            }
+            client::Disconnect(0, client::Farewell::send);
+            EXPECT_TRUE(kernel.wait_for_end());
+        }
+    }
 }
 
 // The thread's own ticks would come in between, so it is stopped first.

@@ -14,8 +14,7 @@ namespace utility {
 namespace {
 
 bool wants_refresh(const TTRANSDETAIL& handle, const TREFRESHPAR& refresh) {
-    return handle.kind == THANDLEKIND::BROWSER && !handle.Doomed && handle.table->id == refresh.table_id &&
-           (refresh.user == 0 || handle.user == refresh.user) && handle.auto_refresh;
+    return !handle.Doomed && (refresh.user == 0 || handle.user == refresh.user) && handle.auto_refresh;
 }
 
 // False when the browser's worker has just ended.
@@ -36,7 +35,8 @@ bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::sh
 
 std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {
     using m::registertabtrigger::TTABOPERATION;
-    const auto browsers = Trans_Apply([&](const TTRANSDETAIL& handle) { return wants_refresh(handle, refresh); });
+    auto browsers = Trans_Browsers(refresh.table_id);
+    std::erase_if(browsers, [&](const auto& browser) { return !wants_refresh(*browser, refresh); });
     std::int32_t forwarded = 0;
     {
         const auto batch = std::make_shared<const TREFRESHBATCH>(refresh.TransactId, refresh.Comment, refresh.priority);

@@ -249,6 +249,11 @@ BufferForm Buffer_Form(TCOLUMNKIND kind, const DriverFacts& driver) {
     return form.c_type == SQL_C_SBIGINT && driver.lacks_wide_integers ? narrow_integer : form;
 }
 
+BufferForm Parameter_Form(TCOLUMNKIND kind, const DriverFacts& driver) {
+    const BufferForm form = Buffer_Form(kind, driver);
+    return driver.spells_reals_long && form.c_type == SQL_C_DOUBLE ? utf8_form : form;
+}
+
 void put_value(const BufferElement& element, const TUNIVALELEM& value, const TDBCONNECTION& connection) {
     if (!value.status.has(global::TSTATUSBIT::VALID)) {
         *element.indicator = SQL_NULL_DATA;

@@ -34,6 +34,9 @@ struct BufferElement {
 // How a connection wants values of a kind.
 BufferForm Buffer_Form(global::TCOLUMNKIND kind, const DriverFacts& driver);
 
+// The same for parameters.
+BufferForm Parameter_Form(global::TCOLUMNKIND kind, const DriverFacts& driver);
+
 // The units of a form that hold any text of so many UTF-16 units, and a NUL.
 constexpr std::size_t Text_Room(const BufferForm& form, std::size_t length) {
     return form.c_type == SQL_C_CHAR ? 3 * length + 4 : length + 1;

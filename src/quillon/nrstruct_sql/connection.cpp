@@ -278,15 +278,6 @@ void log_failure(TDBCONNECTION& connection, SQLSMALLINT completion, const std::s
     qln_trace::Error(connection.log, std::string(connection.name) + what + reason, connection.debug);
 }
 
-// A driver that has met the loss of its session, as PostgreSQL's does when it frees a statement, may see no transaction any
-// more, and call the commit a success.
-bool is_dead(const TDBCONNECTION& connection) {
-    if (connection.driver.commit_notices_loss) return false;
-    SQLULEN dead = SQL_CD_FALSE; // drivers write 32 bits or 64
-    return SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_CONNECTION_DEAD, &dead, 0, nullptr)) &&
-           dead != SQL_CD_FALSE;
-}
-
 // Empty when nothing stands against a commit.
 std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
     if (is_dead(connection)) {
@@ -402,6 +393,15 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
     step(6, "SQLFreeHandle HENV", [&] { return SQLFreeHandle(SQL_HANDLE_ENV, connection.environment); });
     forget_handles(connection);
     trace_sql(connection, "Close database end");
+}
+
+// A driver that has met the loss of its session, as PostgreSQL's does when it frees a statement, may see no transaction any
+// more, and call the commit a success.
+bool is_dead(const TDBCONNECTION& connection) {
+    if (connection.driver.commit_notices_loss) return false;
+    SQLULEN dead = SQL_CD_FALSE; // drivers write 32 bits or 64
+    return SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_CONNECTION_DEAD, &dead, 0, nullptr)) &&
+           dead != SQL_CD_FALSE;
 }
 
 bool IsConnectionBroken(TDBCONNECTION& connection) {

@@ -92,6 +92,9 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
 
 inline bool Is_Not_Open(const TDBCONNECTION& connection) { return !connection.environment || !connection.handle; }
 
+// Whether the driver knows that the session has ended; the server is not asked.
+bool is_dead(const TDBCONNECTION& connection);
+
 // Whether the connection cannot run a statement. Reports nothing, and may leave the transaction open that its trial has begun.
 bool IsConnectionBroken(TDBCONNECTION& connection);
 

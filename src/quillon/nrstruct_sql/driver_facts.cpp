@@ -22,11 +22,14 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .spells_reals_long = postgresql,
         .guesses_at_outputs = postgresql,
         .misplaces_outputs = mariadb,
+        .crashes_on_time_as_number = postgresql,
 
         .fetches_by_odbc_2 = driver.kind == ORACLE,
         .schema_is_catalogue = !driver.has_schemas && driver.has_catalogues,
         .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may descend from MySQL
         .calls_block_connection = like_mysql,
+        .prepare_checks_nothing = postgresql,
+        .sends_arrays_at_once = postgresql,
 
         .cannot_edit_by_cursor = driver.kind == UNKNOWN || driver.kind == MYSQL,
         .commits_edits_later = driver.kind == MSACCESS || driver.kind == MSSQL,

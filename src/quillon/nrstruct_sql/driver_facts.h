@@ -22,17 +22,20 @@ struct DriverFacts {
 
     // --- other values
     bool lacks_wide_integers = false;
-    bool wraps_unsigned = false;     // gives a large BIGINT UNSIGNED as a negative number
-    bool has_loose_types = false;    // a column holds anything, whatever its type
-    bool spells_reals_long = false;  // sends 20.7 as 20.699999999999999, which no decimal column equals
-    bool guesses_at_outputs = false; // converts an output of another type into any value
-    bool misplaces_outputs = false;  // so they are read from the result in which the server sends them
+    bool wraps_unsigned = false;            // gives a large BIGINT UNSIGNED as a negative number
+    bool has_loose_types = false;           // a column holds anything, whatever its type
+    bool spells_reals_long = false;         // sends 20.7 as 20.699999999999999, which no decimal column equals
+    bool guesses_at_outputs = false;        // converts an output of another type into any value
+    bool misplaces_outputs = false;         // so they are read from the result in which the server sends them
+    bool crashes_on_time_as_number = false; // so a time is never announced as one
 
     // --- statements and results
     bool fetches_by_odbc_2 = false;
     bool schema_is_catalogue = false;      // has no schemas: what stands before a table's name is a catalogue
     bool counts_changed_rows_only = false; // an UPDATE does not count a row that has the new values already
     bool calls_block_connection = false;   // nothing else works until all results of a procedure are taken
+    bool prepare_checks_nothing = false;   // and costs round trips later: what runs once is executed directly
+    bool sends_arrays_at_once = false;     // many rows of parameters need few round trips
 
     // --- edits through a cursor
     bool cannot_edit_by_cursor = false;   // loses parts of the row, or calls an edit done that is not

@@ -50,7 +50,7 @@ public:
                  .look = [&](std::int32_t number, SQLRETURN) { return number > 1 || (bind_columns() && take_rows()); }});
         }
         const Outcome outcome = operation_.step(
-            {.position = position, .accept = Accept::no_data}, statement_, [&] { return SQLExecute(statement_.handle()); },
+            {.position = position, .accept = Accept::no_data}, statement_, [&] { return statement_.execute(); },
             [&] { return error_text(); });
         return outcome != Outcome::failed && bind_columns();
     }
@@ -121,7 +121,7 @@ private:
 };
 
 // `no_data` for a text that only reads but has no result.
-Outcome prepare(const Operation& operation, const Statement& statement, const ScriptText& script, const SqlText& sql) {
+Outcome prepare(const Operation& operation, Statement& statement, const ScriptText& script, const SqlText& sql) {
     const auto step = [&](Step rules, const char* name, auto&& call) {
         return operation.step(rules, statement, call,
                               [&] { return "[PrepareSqlStmt] " + std::string(name) + ": " + std::string(script.text); });
@@ -134,7 +134,8 @@ Outcome prepare(const Operation& operation, const Statement& statement, const Sc
         });
     }
     if (outcome == Outcome::done) {
-        outcome = step({.position = D_PREPARESQLSTMT(6)}, "SQLPrepare", [&] { return statement.prepare(sql); });
+        const Executions executions = script.has_parameters || script.reading_only ? Executions::any : Executions::one;
+        outcome = step({.position = D_PREPARESQLSTMT(6)}, "SQLPrepare", [&] { return statement.prepare(sql, executions); });
     }
     if (outcome == Outcome::done && script.reading_only) {
         outcome = step({.accept = Accept::no_data}, "SQLNumResultCols", [&]() -> SQLRETURN {

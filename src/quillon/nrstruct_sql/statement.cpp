@@ -11,6 +11,20 @@
 
 namespace nrstruct_sql {
 
+namespace {
+
+// One statement on rows, without "$1". Other texts may fare otherwise when they are not prepared: the driver never comes back
+// from a COPY then.
+bool is_plain(std::string_view text) {
+    std::string beginning(text.substr(std::min(text.find_first_not_of(" \t\r\n("), text.size()), 6));
+    for (char& letter : beginning) letter = static_cast<char>(letter & ~0x20); // capitals
+    constexpr std::string_view words[] = {"SELECT", "WITH", "INSERT", "UPDATE", "DELETE"};
+    return std::ranges::any_of(words, [&](std::string_view word) { return beginning.starts_with(word); }) &&
+           text.find('$') == std::string_view::npos && !auxutil::May_Have_Second_Statement(text);
+}
+
+} // namespace
+
 SqlText::SqlText(std::string_view text) : text_(text), wide_(text) {
     if (text.find('\0') != std::string_view::npos) throw errors::RANGE_ERROR("an SQL text with the character U+0000");
 }
@@ -23,6 +37,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     connection_ = std::exchange(other.connection_, nullptr);
     handle_ = std::exchange(other.handle_, nullptr);
     opening_ = std::exchange(other.opening_, 0);
+    kept_ = std::exchange(other.kept_, std::nullopt);
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
 }
@@ -43,6 +58,7 @@ SQLRETURN Statement::allocate(TDBCONNECTION& connection) {
 
 void Statement::free() {
     if (!handle_) return;
+    kept_.reset();
     SQLFreeStmt(handle_, SQL_CLOSE); // PostgreSQL's driver loses memory when a failed execution stays open
     SQLFreeHandle(SQL_HANDLE_STMT, std::exchange(handle_, nullptr));
     std::erase(std::exchange(connection_, nullptr)->statements, this);
@@ -56,6 +72,39 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
     // Blanks make up for the room that the driver lacks then, and keep it from passing over the NUL.
     return wide(handle_, WideText(sql.text_ + std::string(missing, ' ')).data(), SQL_NTS);
+}
+
+SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
+    kept_.reset();
+    if (executions == Executions::any || !handle_ || !connection_->driver.prepare_checks_nothing || !is_plain(sql.text_))
+        return prepare(sql);
+    kept_ = sql;
+    return SQL_SUCCESS;
+}
+
+SQLRETURN Statement::execute() const {
+    if (!kept_) return SQLExecute(handle_);
+    const SQLRETURN result = execute(*kept_);
+    if (result != SQL_ERROR || !has_failed_unprepared()) return result;
+    // Nothing has been executed. The driver has other words for a wrong text that was prepared, and scripts know those.
+    SQLFreeStmt(handle_, SQL_CLOSE);
+    const SQLRETURN prepared = prepare(*kept_);
+    return SQL_SUCCEEDED(prepared) ? SQLExecute(handle_) : prepared;
+}
+
+// Whether the kept text has failed for what is wrong with itself, and not in its execution: the server does not even describe
+// it. It is not asked after a time-out or a lost session.
+bool Statement::has_failed_unprepared() const {
+    const auto state_of = [](const Statement& failed) {
+        return sql_3x::utils::Get_Error_Text(nullptr, nullptr, failed.handle_).text.substr(1, 5);
+    };
+    constexpr std::string_view classes[] = {"0A", "22", "3F", "42", "54"}; // feature, value, schema, syntax or name, limit
+    const std::string state = state_of(*this);
+    if (std::ranges::find(classes, state.substr(0, 2)) == std::end(classes)) return false;
+    Statement trial;
+    SQLSMALLINT columns = 0;
+    return MyAllocStmt(*connection_, trial) == SQL_SUCCESS && SQL_SUCCEEDED(trial.prepare(*kept_)) &&
+           SQLNumResultCols(trial.handle_, &columns) == SQL_ERROR && state_of(trial) == state;
 }
 
 SQLRETURN Statement::list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const {
@@ -103,7 +152,7 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     Outcome outcome = step(
         {.position = execution.position, .accept = Accept::no_data}, statement,
         [&] {
-            returned = execution.text ? statement.execute(*execution.text) : SQLExecute(statement.handle());
+            returned = execution.text ? statement.execute(*execution.text) : statement.execute();
             if (returned == SQL_NEED_DATA && execution.put_data) returned = execution.put_data();
             return returned;
         },
@@ -200,7 +249,8 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
         }
         if (step == Outcome::done) {
             step = operation.step(
-                {.position = preparation.position + 2, .repair = true}, statement, [&] { return statement.prepare(sql); },
+                {.position = preparation.position + 2, .repair = true}, statement,
+                [&] { return statement.prepare(sql, preparation.executions); },
                 [&] { return "[" + std::string(preparation.operation) + "] Prepare: " + text; });
         }
         return step;

@@ -14,6 +14,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -35,6 +36,9 @@ private:
     std::string text_;
     WideText wide_;
 };
+
+// How often a prepared text will be executed.
+enum class Executions : bool { any, one };
 
 // The owner of a statement handle. It is empty until `MyAllocStmt` has given it one, and again once its connection is closed,
 // whoever closes it: drivers give the address of a freed handle to the next statement, so only the owner may use or free it.
@@ -59,16 +63,22 @@ public:
 
     // The only ways by which an SQL text gets to a driver.
     SQLRETURN prepare(const SqlText& sql) const { return send(sql, SQLPrepare, SQLPrepareW); }
+    // The same. But a text for one execution may be only kept, where that saves round trips: nobody may ask the driver about
+    // it before the execution, which must be that of `execute()`.
+    SQLRETURN prepare(const SqlText& sql, Executions executions);
+    SQLRETURN execute() const; // what is prepared
     SQLRETURN execute(const SqlText& sql) const { return send(sql, SQLExecDirect, SQLExecDirectW); }
     // Asks the catalogue for the columns of a table. An empty catalogue or schema is none.
     SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
 
 private:
     SQLRETURN send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
+    bool has_failed_unprepared() const;
 
     TDBCONNECTION* connection_ = nullptr; // set while there is a handle
     SQLHSTMT handle_ = nullptr;
     std::uint64_t opening_ = 0;
+    std::optional<SqlText> kept_; // in place of a preparation
 };
 
 // Gives the statement a new handle with the connection's time-out; the old one is freed. On any result but SQL_SUCCESS it is
@@ -172,6 +182,7 @@ struct Preparation {
     const global::TUNIVAL& values; // a record here, without the key mode, says that the text has "#PAR#" markers
     Position position;             // the first of four codes
     std::int32_t max_rows = 0;     // above 0: the driver is asked to get no more from the database
+    Executions executions = Executions::any;
 };
 
 // Allocates and prepares the statement, with repair. A failure is reported; the statement is the caller's in any case.

@@ -2,6 +2,8 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
+#include <map>
 #include <mutex>
 #include <utility>
 
@@ -20,9 +22,12 @@ struct CTRANSACTEX {
     std::int32_t key() const { return id; }
 };
 
+using BrowserKey = std::pair<std::uint32_t, std::int32_t>; // the ids of table and handle
+
 struct Registry {
     platform::OrderedMutex lock{platform::LockPlace::transactions};
     table::tree::TTREE<CTRANSACTEX> handles;
+    std::map<BrowserKey, std::shared_ptr<TTRANSDETAIL>> browsers; // those of the handles
     actionmonitor::TransactionMonitor monitor;
 };
 
@@ -55,12 +60,19 @@ void keep_duties(const TTRANSDETAIL& old_handle, TTRANSDETAIL& handle) {
     handle.refresh_pending = old_handle.refresh_pending.load();
 }
 
+// Under the lock: a handle takes the place of another one. Either may be null.
+void note_change(const TTRANSDETAIL* gone, const std::shared_ptr<TTRANSDETAIL>& come) {
+    if (gone && gone->kind == THANDLEKIND::BROWSER) registry().browsers.erase({gone->table->id, gone->id});
+    if (come && come->kind == THANDLEKIND::BROWSER) registry().browsers[{come->table->id, come->id}] = come;
+}
+
 bool insert(const std::shared_ptr<TTRANSDETAIL>& handle) {
     CTRANSACTEX element{handle->id, handle};
     const std::scoped_lock guard(registry().lock);
     CTRANSACTEX* const stored = registry().handles.Get(handle->id);
     if (!stored) {
         registry().handles.Insert(std::move(element));
+        note_change(nullptr, handle);
         return true;
     }
     if (stored->Det->worker == handle->worker) {
@@ -69,6 +81,7 @@ bool insert(const std::shared_ptr<TTRANSDETAIL>& handle) {
     } else if (!has_ended(*stored->Det->worker)) {
         return false;
     }
+    note_change(stored->Det.get(), handle);
     std::swap(*stored, element); // the old one ends after the lock has been left
     return true;
 }
@@ -106,6 +119,7 @@ void Trans_Free(const TTRANSDETAIL& handle) {
         const CTRANSACTEX* const stored = registry().handles.Get(handle.id);
         if (!stored || stored->Det.get() != &handle) return;
         removed = registry().handles.Remove(handle.id);
+        note_change(&handle, nullptr);
     }
     registry().monitor.Record_Transaction(handle.id, "Delete", false);
     registry().monitor.Record_Transaction(handle.id, "Free (" + address(handle) + ")", true);
@@ -118,6 +132,15 @@ std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Apply(const std::function<bool(
         if (is_wanted(*element.Det)) wanted.push_back(element.Det);
     });
     return wanted;
+}
+
+std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id) {
+    std::vector<std::shared_ptr<TTRANSDETAIL>> found;
+    const std::scoped_lock guard(registry().lock);
+    const auto& all = registry().browsers;
+    auto at = all.lower_bound({table_id, std::numeric_limits<std::int32_t>::min()});
+    for (; at != all.end() && at->first.first == table_id; ++at) found.push_back(at->second);
+    return found;
 }
 
 std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Doom(std::int32_t dbTransId) {

@@ -85,6 +85,9 @@ void Trans_Free(const TTRANSDETAIL& handle);
 // is to be done with the handles, the caller does afterwards.
 std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Apply(const std::function<bool(const TTRANSDETAIL&)>& is_wanted);
 
+// The browsers of a table, in the same order. Each write asks for them, so the other handles are not looked at.
+std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id);
+
 // Those that work in a database transaction, itself included; all are doomed now.
 std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Doom(std::int32_t dbTransId);
 

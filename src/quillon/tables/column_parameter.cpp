@@ -24,7 +24,9 @@ ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::in
 ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, const TDBCONNECTION& connection) {
     const bool is_mssql = connection.kind == TDATABASEKIND::MSSQL; // only there, digits and precision are known
     ParameterType type = Parameter_Type_Of(kind);
-    if (kind != TCOLUMNKIND::TIMA || description.sql_type > 0) type.sql_type = static_cast<SQLSMALLINT>(description.sql_type);
+    const bool is_number = description.sql_type >= SQL_NUMERIC && description.sql_type <= SQL_DOUBLE;
+    const bool stays_time = description.sql_type <= 0 || (is_number && connection.driver.crashes_on_time_as_number);
+    if (kind != TCOLUMNKIND::TIMA || !stays_time) type.sql_type = static_cast<SQLSMALLINT>(description.sql_type);
     if (kind == TCOLUMNKIND::TEXT) {
         type.column_size = static_cast<SQLULEN>(std::max(is_mssql ? description.precision : description.size, 0));
     } else if (is_mssql && kind == TCOLUMNKIND::TIMA) {
@@ -36,6 +38,16 @@ ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& des
         type.decimal_digits = static_cast<SQLSMALLINT>(description.decimal_digits);
     }
     return type;
+}
+
+bool Has_Disguised_Time(const utility::TTABLECOLUMNS& table) {
+    for (std::size_t place = 0; place < table.descriptions.size(); ++place) {
+        if (!Has_Column(table, static_cast<std::int32_t>(place + 1))) continue;
+        const auto type = table.descriptions[place].sql_type;
+        const bool is_time = type == SQL_TYPE_TIMESTAMP || type == SQL_TYPE_DATE;
+        if (table.structure->columns[place].kind == TCOLUMNKIND::TIMA && !is_time) return true;
+    }
+    return false;
 }
 
 void Trace_Column_Binding(const TDBCONNECTION& connection, TCOLUMNKIND kind, const ParameterType& type) {

@@ -17,6 +17,10 @@ ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::in
 ParameterType Column_Parameter_Type(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description,
                                     const TDBCONNECTION& connection);
 
+// Whether the table keeps an absolute time in a column of another type, as a text for example. A driver that writes a value
+// into the statement's text calls it a timestamp there, so such a table needs prepared statements.
+bool Has_Disguised_Time(const utility::TTABLECOLUMNS& table);
+
 // Into the data trace.
 void Trace_Column_Binding(const TDBCONNECTION& connection, global::TCOLUMNKIND kind, const ParameterType& type);
 

@@ -151,6 +151,11 @@ bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, co
     return false;
 }
 
+Executions Single_Execution(const utility::TTABLECOLUMNS& table, const TWHERE& where) {
+    const bool needs_types = where.keys.key_mode ? Has_Disguised_Time(table) : where.values.kind() == TUNIVALKIND::REC;
+    return needs_types ? Executions::any : Executions::one;
+}
+
 bool PrepareAndBindWhere(const WhereBinding& binding, const Operation& operation, Statement& statement,
                          Parameters& parameters) {
     bool is_bound = true;
@@ -178,7 +183,8 @@ bool Bind_Where_Keys(const WhereBinding& binding, std::string_view text, std::in
                                   .rowset_size = rowset_size,
                                   .values = binding.where.values,
                                   .position = binding.position,
-                                  .max_rows = max_rows};
+                                  .max_rows = max_rows,
+                                  .executions = binding.executions};
     if (!Alloc_And_Prepare(operation.connection, statement, preparation, operation.caller)) {
         statement.free();
         return false;

@@ -40,12 +40,17 @@ TWHERE Where_Only_Key(const utility::TTABLECOLUMNS& table, const global::TUNIVAL
 // with other values there. A key that the table may lack, and does, counts for nothing.
 bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, const global::TUNIVAL& record, std::int32_t row);
 
+// For a statement that runs once: `one` where its parameters mean the same without a preparation. Those of a client's
+// condition do not, since only the server knows their types.
+Executions Single_Execution(const utility::TTABLECOLUMNS& table, const TWHERE& where);
+
 struct WhereBinding {
     std::string_view operation_name;
     const utility::TTABLECOLUMNS& table;
     const TWHERE& where;
     Position position;             // the first of fifteen codes
     SQLUSMALLINT first_number = 1; // of the condition's parameters
+    Executions executions = Executions::any;
 };
 
 // Binds the values of the condition to a prepared statement. After a failure, which is reported, the statement is freed.

@@ -55,8 +55,9 @@ public:
     TREADROWS read(bool reports_more) try {
         connection_.position = D_READRECORD(0);
         trace_sql(connection_, [&] { return "ReadRecord: " + text_; });
-        if (!Bind_Where_Keys({"ReadRecord", table_, reading_.where, D_READRECORD(31)}, text_, rowset_size_, operation_,
-                             statement_, parameters_, reading_.driver_limit))
+        if (!Bind_Where_Keys(
+                {"ReadRecord", table_, reading_.where, D_READRECORD(31), 1, Single_Execution(table_, reading_.where)}, text_,
+                rowset_size_, operation_, statement_, parameters_, reading_.driver_limit))
             return {};
         Outcome outcome = execute();
         if (outcome != Outcome::failed) outcome = bind_columns();
@@ -104,7 +105,7 @@ private:
         return operation_.step(
             {.position = D_READRECORD(6), .accept = Accept::with_info}, statement_,
             [&]() -> SQLRETURN {
-                const SQLRETURN result = SQLExecute(statement_.handle());
+                const SQLRETURN result = statement_.execute();
                 return result == SQL_NO_DATA ? SQL_SUCCESS : result; // the first fetch says the same
             },
             [&] { return "[ReadRecord] SqlExecDirect: " + text_; });
@@ -244,12 +245,13 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
     Parameters parameters;
     Statement statement; // goes before the values
     trace_sql(connection, [&] { return "ExecuteCommand: " + text; });
-    if (!Bind_Where_Keys({"CountRecord", table, where, D_COUNTRECORD(1)}, text, 1, operation, statement, parameters))
+    if (!Bind_Where_Keys({"CountRecord", table, where, D_COUNTRECORD(1), 1, Single_Execution(table, where)}, text, 1, operation,
+                         statement, parameters))
         return std::nullopt;
     std::int64_t count = 0;
     begin_reading(connection);
     const auto run = [&] {
-        const SQLRETURN result = SQLExecute(statement.handle());
+        const SQLRETURN result = statement.execute();
         return SQL_SUCCEEDED(result) ? Fetch_Integer(connection, statement, count) : result;
     };
     const Outcome outcome = operation.step({.report = true}, statement, run, [&] { return "[ExecuteCommand]: " + text; });

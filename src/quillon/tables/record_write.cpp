@@ -16,6 +16,7 @@
 #include "quillon/nrstruct_sql/row_values.h"
 #include "quillon/tables/column_parameter.h"
 #include "quillon/tables/record_read.h"
+#include "quillon/tables/row_arrays.h"
 #include "values/global/record.h"
 
 namespace nrstruct_sql {
@@ -63,6 +64,12 @@ std::optional<SQLLEN> execute(const Operation& operation, const Statement& state
                                  {.position = position, .error_text = std::cref(error_text), .look = std::cref(look)}))
         return std::nullopt;
     return affected;
+}
+
+// Of a write that runs once. The server's remarks on the words of a client's condition would come into the log if it were not
+// prepared.
+Executions executions_of(const TTABLECOLUMNS& table, const TWHERE& where) {
+    return where.keys.key_mode ? Single_Execution(table, where) : Executions::any;
 }
 
 // --- the values of rows
@@ -166,21 +173,14 @@ std::string insert_text(const TTABLECOLUMNS& table, const Columns& columns, cons
 class Insertion {
 public:
     Insertion(const TWRITTENROWS& written, const Columns& columns, const Operation& operation, TROWERRORS* errors)
-        : operation_(operation), connection_(operation.connection), rows_(global::Rec_Rows(written.rows)), errors_(errors),
-          text_(insert_text(written.table, columns, connection_)), sql_(text_),
+        : written_(written), operation_(operation), connection_(operation.connection), rows_(global::Rec_Rows(written.rows)),
+          errors_(errors), text_(insert_text(written.table, columns, connection_)), sql_(text_),
           parameters_("InsertRecord", written, columns, operation) {}
 
     Inserted run() {
         trace_sql(connection_, [&] { return "InsertRecord: " + text_; });
         if (repeat_after_repair([&] { return prepare(); }) != Outcome::done) return give_up();
-        for (std::int32_t row = 1; row <= rows_; ++row) {
-            if (!parameters_.put(row, statement_, D_INSERTRECORD(8), [&] { return text_; })) {
-                take_back(connection_, statement_);
-                return Inserted::failed;
-            }
-            parameters_.trace_row(" row" + number::image(row));
-            if (!insert(row)) return give_up();
-        }
+        if (!(may_use_arrays() ? insert_by_arrays() : insert_singly(1, rows_))) return Inserted::failed;
         if (errors_ && !errors_->empty()) return Inserted::some;
         return operation_.free_and_commit(statement_, D_INSERTRECORD(24), D_INSERTRECORD(20)) ? Inserted::all
                                                                                               : Inserted::failed;
@@ -195,12 +195,54 @@ private:
             [&] { return "[InsertRecord] SqlPrepare: " + text_; });
     }
 
+    // False after a failure, which is reported and has taken everything back; so for the next one.
+    bool insert_singly(std::int32_t first, std::int32_t last) {
+        for (std::int32_t row = first; row <= last; ++row) {
+            if (!parameters_.put(row, statement_, D_INSERTRECORD(8), [&] { return text_; }))
+                return take_back(connection_, statement_);
+            parameters_.trace_row(" row" + number::image(row));
+            if (!insert(row)) {
+                give_up();
+                return false;
+            }
+        }
+        return true;
+    }
+
+    // Arrays do not tell which row has failed. So they are used where a rollback takes back this operation alone, and
+    // nobody follows it row by row.
+    bool may_use_arrays() const {
+        return rows_ > 2 && connection_.driver.sends_arrays_at_once && connection_.auto_commit &&
+               !connection_.driver.rollback_closes_cursors && !errors_ && !connection_.debug && !qln_trace::Data_On() &&
+               !Has_Disguised_Time(written_.table);
+    }
+
+    // The first row goes alone: a table that is gone or locked, or a session that has ended, fails there, and only once.
+    bool insert_by_arrays() {
+        if (!insert_singly(1, 1)) return false;
+        if (has_remark_) return insert_singly(2, rows_);
+        RowArrays arrays(written_, parameters_.columns(), connection_);
+        if (arrays.execute(sql_, 2, D_INSERTRECORD(18))) return true;
+        if (is_dead(connection_)) {
+            connection_.last_error = error_text("", arrays.first_in_doubt());
+            operation_.give_up(arrays.statement(), D_INSERTRECORD(2));
+            return false;
+        }
+        arrays.statement().free();
+        return Try_Rollback(connection_) ? insert_singly(1, rows_) : take_back(connection_, statement_);
+    }
+
+    std::string error_text(const char* remark, std::int32_t row) const {
+        return "[InsertRecord] SqlExecute" + std::string(remark) + ", row #" + number::image(row) + ": " + text_;
+    }
+
     // False for a failure that ends the operation.
     bool insert(std::int32_t row) {
-        const auto error_text = [&](const char* remark) {
-            return "[InsertRecord] SqlExecute" + std::string(remark) + ", row #" + number::image(row) + ": " + text_;
+        const auto text = [&](const char* remark) {
+            has_remark_ = true;
+            return error_text(remark, row);
         };
-        if (execute(operation_, statement_, D_INSERTRECORD(18), error_text)) return true;
+        if (execute(operation_, statement_, D_INSERTRECORD(18), text)) return true;
         if (!errors_ || !Get_Diag_Text(connection_, statement_) || has_ended_transaction()) return false;
         errors_->emplace(row, TROWERROR{threadvalue::SQLERROR_ATTRIBUTE, threadvalue_errormsg::SQLERROR_ATTRIBUTE});
         return true;
@@ -217,12 +259,14 @@ private:
         return Inserted::failed;
     }
 
+    const TWRITTENROWS& written_;
     const Operation& operation_;
     TDBCONNECTION& connection_;
     const std::int32_t rows_;
     TROWERRORS* const errors_;
     const std::string text_;
     const SqlText sql_;
+    bool has_remark_ = false; // the database has had something to say about a row
     RowParameters parameters_;
     Statement statement_; // behind the buffers, so that it goes first
 };
@@ -272,14 +316,15 @@ public:
 
     bool run() {
         trace_sql(connection_, [&] { return "UpdateRecord: " + text_; });
+        const std::int32_t rows = global::Rec_Rows(written_.rows);
         const Preparation preparation{.operation = "UpdateRecord",
                                       .text = text_,
                                       .key_mode = where_.keys.key_mode,
                                       .values = where_.values,
-                                      .position = D_UPDATERECORD(31)};
+                                      .position = D_UPDATERECORD(31),
+                                      .executions = rows == 1 ? executions_of(written_.table, where_) : Executions::any};
         if (!Alloc_And_Prepare(connection_, statement_, preparation, operation_.caller))
             return take_back(connection_, statement_);
-        const std::int32_t rows = global::Rec_Rows(written_.rows);
         for (std::int32_t row = 1; row <= rows; ++row) {
             if (errors_ && !errors_->contains(row)) continue;
             if (!update(row)) return false;
@@ -411,7 +456,8 @@ bool DeleteRecord(const TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION
     trace_sql(connection, [&] { return "DeleteRecord: " + text; });
     commit_pending_changes(connection);
 
-    if (!Bind_Where_Keys({"DeleteRecord", table, where, D_DELETERECORD(31)}, text, 1, operation, statement, parameters))
+    if (!Bind_Where_Keys({"DeleteRecord", table, where, D_DELETERECORD(31), 1, executions_of(table, where)}, text, 1, operation,
+                         statement, parameters))
         return take_back(connection, statement);
     const auto error_text = [&](const char* remark) { return "[DeleteRecord] SqlExecute" + std::string(remark) + ": " + text; };
     bool is_deleted = false;

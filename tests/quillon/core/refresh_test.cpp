@@ -71,6 +71,21 @@ TEST_F(Refreshes, ReachTheBrowsersThatWantThem) {
                                   {902, TTABOPERATION::TAB_CHANGED}}));
 }
 
+TEST_F(Refreshes, ForgetBrowsersThatAreClosedOrTakenOver) {
+    using enum THANDLEKIND;
+    Trans_Free(*handle(1, BROWSER, pumps));
+    const auto moved = handle(2, BROWSER, pumps);
+    handle(2, BROWSER, valves);
+    Trans_Free(*moved); // its successor stays
+    handle(3, BROWSER, pumps);
+    handle(3, TABLE, pumps);
+    handle(-4, BROWSER, pumps);
+    Refresh_Table({.table_id = 900});
+    EXPECT_EQ(refreshed(), std::vector{-4});
+    Refresh_Table({.table_id = 901});
+    EXPECT_EQ(refreshed(), std::vector{2});
+}
+
 TEST_F(Refreshes, AreAnsweredWhenTheLastBrowserIsDone) {
     stand_in::Kernel kernel;
     EXPECT_EQ(connect(kernel), ipc::TCONNECTRESULT::CROK);

@@ -1,0 +1,102 @@
+#include "quillon/tables/row_arrays.h"
+
+#include <algorithm>
+#include <string>
+#include <variant>
+
+#include "quillon/nrstruct_sql/sql_3x.h"
+#include "quillon/tables/column_parameter.h"
+#include "values/global/record.h"
+
+namespace nrstruct_sql {
+
+RowArrays::RowArrays(const TWRITTENROWS& written, std::span<const std::int32_t> columns, TDBCONNECTION& connection)
+    : table_(written.table), values_(written.rows.record().elements.elements()), rows_(global::Rec_Rows(written.rows)),
+      width_(global::Rec_Columns(written.rows)), connection_(connection) {
+    for (const std::int32_t column : columns) arrays_.push_back({column});
+}
+
+bool RowArrays::execute(const SqlText& sql, std::int32_t first_row, Position position) try {
+    first_ = first_row;
+    if (MyAllocStmt(connection_, statement_) != SQL_SUCCESS) return false;
+    for (; first_ <= rows_; first_ += static_cast<std::int32_t>(statuses_.size())) {
+        statuses_.assign(rows_that_fit(), SQL_PARAM_UNUSED);
+        if (!execute_block(sql, position)) return false;
+    }
+    return true;
+} catch (const errors::Failure&) {
+    return false;
+}
+
+std::int32_t RowArrays::first_in_doubt() const {
+    const auto doubtful = std::ranges::find_if(statuses_, [](SQLUSMALLINT status) { return status != SQL_PARAM_SUCCESS; });
+    return std::min(first_ + static_cast<std::int32_t>(doubtful - statuses_.begin()), rows_);
+}
+
+const global::TUNIVALELEM& RowArrays::value(std::int32_t row, std::int32_t column) const {
+    const auto place = static_cast<std::size_t>((row - 1) * width_ + column - 1);
+    if (place >= values_.size()) throw errors::RANGE_ERROR("a value outside the record");
+    return values_[place];
+}
+
+// In UTF-16 units, of which no character has more than bytes; 0 for other values.
+std::size_t RowArrays::text_length(std::int32_t row, std::int32_t column) const {
+    const auto* const text = std::get_if<std::string>(&value(row, column).payload());
+    return text ? text->size() : 0;
+}
+
+// Each row of an array has the room of the longest, so long texts make a block shorter.
+std::size_t RowArrays::rows_that_fit() const {
+    constexpr std::size_t most_rows = 1024, most_characters = 1 << 20;
+    std::size_t count = 0, longest = 0;
+    for (std::int32_t row = first_; row <= rows_ && count < most_rows; ++row, ++count) {
+        for (const Array& array : arrays_) longest = std::max(longest, text_length(row, array.column));
+        if (count > 0 && (count + 1) * longest > most_characters) break;
+    }
+    return count;
+}
+
+bool RowArrays::bind(Array& array, SQLUSMALLINT number) {
+    const global::TCOLUMNKIND kind = table_.structure->columns[static_cast<std::size_t>(array.column - 1)].kind;
+    const std::int32_t end = first_ + static_cast<std::int32_t>(statuses_.size());
+    ParameterType type = Column_Parameter_Type(table_, array.column, connection_);
+    BufferElement element{.kind = kind, .form = Parameter_Form(kind, connection_.driver), .value = {}, .indicator = {}};
+    if (kind == global::TCOLUMNKIND::TEXT) {
+        for (std::int32_t row = first_; row < end; ++row)
+            element.longest = std::max(element.longest, text_length(row, array.column));
+        element.room = Text_Room(element.form, element.longest);
+        if (type.column_size == 0) type.column_size = std::max(element.longest, static_cast<std::size_t>(Text_Length()));
+    } else if (element.form.c_type == SQL_C_CHAR) {
+        element.room = spelled_size;
+    }
+
+    const std::size_t size = static_cast<std::size_t>(element.form.element_size) * std::max<std::size_t>(element.room, 1);
+    array.values.resize(statuses_.size() * size);
+    array.indicators.resize(statuses_.size());
+    for (std::size_t place = 0; place < statuses_.size(); ++place) {
+        element.value = &array.values[place * size];
+        element.indicator = &array.indicators[place];
+        put_value(element, value(first_ + static_cast<std::int32_t>(place), array.column), connection_);
+    }
+    return SQLBindParameter(statement_.handle(), number, SQL_PARAM_INPUT, element.form.c_type, type.sql_type, type.column_size,
+                            type.decimal_digits, array.values.data(), static_cast<SQLLEN>(size),
+                            array.indicators.data()) == SQL_SUCCESS;
+}
+
+bool RowArrays::execute_block(const SqlText& sql, Position position) {
+    SQLUSMALLINT number = 0;
+    for (Array& array : arrays_) {
+        if (!bind(array, ++number)) return false;
+    }
+    if (sql_3x::utils::SQLParamOptions(statement_.handle(), statuses_.size(), &processed_) != SQL_SUCCESS ||
+        SQLSetStmtAttr(statement_.handle(), SQL_ATTR_PARAM_STATUS_PTR, statuses_.data(), 0) != SQL_SUCCESS)
+        return false;
+    connection_.position = position;
+    const SQLRETURN result = statement_.execute(sql);
+    connection_.position = position + 1;
+    const auto is_done = [](SQLUSMALLINT status) { return status == SQL_PARAM_SUCCESS; };
+    return result == SQL_SUCCESS && processed_ == statuses_.size() && std::ranges::all_of(statuses_, is_done) &&
+           SQLFreeStmt(statement_.handle(), SQL_CLOSE) == SQL_SUCCESS;
+}
+
+} // namespace nrstruct_sql
