@@ -19,7 +19,7 @@
 #define ENUMERATION(Name, Underlying, ...)                                                                                     \
     enum class Name : Underlying { __VA_ARGS__ };                                                                              \
     [[maybe_unused]] inline const ::enumeration::Names& enumeration_names(Name) {                                              \
-        static const ::enumeration::Names names(#Name, #__VA_ARGS__);                                                          \
+        static const auto& names = *new ::enumeration::Names(#Name, #__VA_ARGS__);                                             \
         return names;                                                                                                          \
     }
 

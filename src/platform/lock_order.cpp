@@ -19,7 +19,7 @@ constexpr std::array names = {
     "BLOB transfer",    "client contexts",      "performance variable",
     "databases",        "one database",         "connection slot",
     "redundancy state", "broadcast interfaces", "transaction store",
-    "console hub",      "send queue",
+    "recorder",         "console hub",          "send queue",
 };
 static_assert(names.size() == static_cast<std::size_t>(LockPlace::send_queue) + 1);
 

@@ -30,6 +30,7 @@ enum class LockPlace : std::uint8_t {
     redundancy_state,
     broadcast_interfaces,
     transaction_store,
+    recorder,
     console_hub,
     send_queue,
 };

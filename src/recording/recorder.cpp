@@ -21,8 +21,8 @@ namespace {
 void say(const std::string& text) { cono::Put_Line(text, cono::Line_Kind::I); }
 
 struct Recorder {
-    synchro::TCRITICALSECTION lock{synchro::LockPlace::transaction_store}; // guards what follows
-    DataFileWriter file;                                                   // a recording runs while it is open
+    synchro::TCRITICALSECTION lock{synchro::LockPlace::recorder}; // guards what follows
+    DataFileWriter file;                                          // a recording runs while it is open
     TTIME begin = 0.0;
     TTIME end = 0.0;
     TTIME file_begin = 0.0;
