@@ -2,10 +2,10 @@
 
 #include <system_error>
 
-#include "console/errortolog.h"
+#include "console/faults/fatal_report.h"
 #include "foundation/memory/allocator.h"
 #include "platform/process_figures.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace client {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "process/rti.h"
+#include "process/diagnostics/run_time_information.h"
 
 namespace client {
 

@@ -1,6 +1,6 @@
 #include "client/put_line.h"
 
-#include "process/debuginfo.h"
+#include "process/diagnostics/debug_categories.h"
 
 namespace client {
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace client {
 

@@ -1,6 +1,5 @@
 #include "messages/packages.h"
 
-#include "messages/m/classes.h"
 #include "messages/m-ar/classes.h"
 #include "messages/m-auth/classes.h"
 #include "messages/m-bcast/classes.h"
@@ -17,6 +16,7 @@
 #include "messages/m-registertabtrigger/classes.h"
 #include "messages/m-vct/classes.h"
 #include "messages/m-x/classes.h"
+#include "messages/m/classes.h"
 #include "messages/m_j/classes.h"
 #include "messages/messdc/classes.h"
 

@@ -15,7 +15,7 @@
 #include <sys/syscall.h>
 #include <sys/wait.h>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "platform/path.h"
 #include "platform/terminal.h"
 #include "platform/thread.h"

@@ -8,7 +8,7 @@
 #include <elf.h>
 #include <link.h>
 
-#include "foundation/readable_name.h"
+#include "base/readable_name.h"
 
 // Set by the linker: the header and the end of the executable's image.
 extern "C" const ElfW(Ehdr) __ehdr_start;

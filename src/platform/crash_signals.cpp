@@ -15,7 +15,7 @@
 #include <ucontext.h>
 #include <unistd.h>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "platform/code_places.h"
 
 namespace platform {

@@ -7,7 +7,7 @@
 #include <exception>
 #include <typeinfo>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace platform {
 

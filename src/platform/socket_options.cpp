@@ -10,7 +10,7 @@
 #include <sys/socket.h>
 #include <sys/time.h>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 #include "platform/socket_error.h"
 
 namespace platform {

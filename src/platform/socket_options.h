@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "platform/socket.h"
 
 namespace platform {

@@ -11,7 +11,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "platform/crash_signals.h"
 #include "platform/thread_niceness.h"
 

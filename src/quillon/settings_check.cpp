@@ -5,8 +5,8 @@
 #include <variant>
 
 #include "platform/settings_store.h"
-#include "process/registrykey.h"
-#include "values/cono_lines.h"
+#include "process/settings/settings.h"
+#include "values/lines.h"
 
 namespace start_list {
 

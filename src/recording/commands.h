@@ -9,8 +9,8 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/containers/line_parser.h"
-#include "process/rti.h"
+#include "foundation/text/line_parser.h"
+#include "process/diagnostics/run_time_information.h"
 #include "values/nrcalendar/clock.h"
 
 namespace datarec {

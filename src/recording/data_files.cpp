@@ -5,13 +5,13 @@
 #include <exception>
 #include <optional>
 
-#include "console/cono_files.h"
+#include "console/hub/files.h"
 #include "foundation/streams/file_stream.h"
 #include "messages/core/class_registry.h"
-#include "process/filenameutils.h"
-#include "process/os_services.h"
-#include "process/registrykey.h"
-#include "values/cono_lines.h"
+#include "process/os/paths.h"
+#include "process/os/services.h"
+#include "process/settings/settings.h"
+#include "values/lines.h"
 #include "values/nrcalendar/parsing.h"
 #include "values/nrcalendar/pictures.h"
 

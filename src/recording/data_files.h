@@ -13,7 +13,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "foundation/streams/memory_streams.h"
 #include "messages/m-o/values.h"
 #include "platform/byte_file.h"

@@ -4,12 +4,12 @@
 #include <exception>
 #include <utility>
 
-#include "client/send.h"
-#include "process/arguments.h"
-#include "process/synchro.h"
+#include "client/connection/send.h"
+#include "process/arguments/arguments.h"
+#include "process/locks/locks.h"
 #include "recording/data_files.h"
 #include "recording/replay_times.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace datarec {
 

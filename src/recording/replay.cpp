@@ -11,14 +11,14 @@
 #include <tuple>
 #include <utility>
 
-#include "client/send.h"
+#include "client/connection/send.h"
 #include "foundation/text/image.h"
-#include "foundation/text/taskname.h"
+#include "foundation/text/task_name.h"
 #include "platform/thread.h"
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "recording/data_files.h"
 #include "recording/replay_times.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace datarec {
 

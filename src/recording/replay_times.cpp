@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <variant>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/days.h"
 

@@ -22,14 +22,14 @@
 #include "messages/packages.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "streams/core/input_filters.h"
-#include "streams/core/taskpool_pools.h"
+#include "streams/core/thread_pools.h"
 #include "streams/tcpip/tcpip_streams.h"
 #include "tests/kernel/blob_requests.h"
 #include "tests/kernel/blob_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/quillon_process.h"
-#include "tests/streams/loopback.h"
-#include "tests/test_settings.h"
+#include "tests/support/loopback.h"
+#include "tests/support/test_settings.h"
 
 using namespace nrstruct_sql;
 using m::db::CDB_BLOB_DATAMSG;

@@ -8,8 +8,8 @@
 
 #include "platform/process_figures.h"
 #include "platform/thread.h"
-#include "process/debuginfo.h"
-#include "process/semqueue.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/locks/work_queue.h"
 
 using Clock = std::chrono::steady_clock;
 using platform::Thread;

@@ -12,12 +12,12 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "console/cono.h"
-#include "console/cono_line.h"
+#include "console/hub/hub.h"
+#include "console/hub/line.h"
 #include "messages/packages.h"
 #include "messages/stream/observers.h"
 #include "platform/thread.h"
-#include "process/debuginfo.h"
+#include "process/diagnostics/debug_categories.h"
 #include "streams/connection/default_acceptors.h"
 #include "streams/connection/listener.h"
 #include "tests/kernel/remote_console.h"

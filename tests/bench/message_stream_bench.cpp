@@ -4,16 +4,16 @@
 #include <future>
 #include <thread>
 
-#include "foundation/streams/krvcr.h"
+#include "foundation/streams/scrambler.h"
 #include "messages/core/class_registry.h"
 #include "messages/m/classes.h"
 #include "messages/m/control.h"
 #include "messages/stream/queued_message_stream.h"
-#include "streams/core/taskpool_pools.h"
+#include "streams/core/thread_pools.h"
 #include "tests/kernel/connected_pair.h"
-#include "tests/streams/loopback.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/loopback.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 namespace {
 

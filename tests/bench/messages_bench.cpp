@@ -6,7 +6,7 @@
 #include "messages/core/class_registry.h"
 #include "messages/m-o/values.h"
 #include "messages/packages.h"
-#include "tests/foundation/byte_stream.h"
+#include "tests/support/byte_stream.h"
 
 int main() {
     messages::register_packages();

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "tests/odbc/script.h"
-#include "values/nrcalendar/odbc.h"
+#include "values/nrcalendar/odbc_times.h"
 
 using namespace nrstruct_sql;
 

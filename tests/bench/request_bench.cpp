@@ -22,13 +22,13 @@
 
 #include <unistd.h>
 
-#include "quillon/nrstruct_sql/sql_3x.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "tests/kernel/database_requests.h"
 #include "tests/kernel/upkeep_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/quillon_process.h"
-#include "tests/test_settings.h"
+#include "tests/support/test_settings.h"
 #include "values/global/record.h"
 
 using namespace nrstruct_sql;

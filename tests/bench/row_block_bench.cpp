@@ -3,8 +3,8 @@
 #include <chrono>
 #include <cstdio>
 
-#include "values/global/qln.h"
 #include "values/global/record.h"
+#include "values/global/row_blocks.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 
 int main() {
     qln_trace::Initialize();

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string>
 
-#include "foundation/text/sfutf16.h"
+#include "foundation/text/utf16.h"
 
 namespace {
 

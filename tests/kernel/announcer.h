@@ -13,8 +13,8 @@
 #include <thread>
 #include <vector>
 
-#include "messages/m-bcast/bcast.h"
-#include "streams/sockets/commsocket.h"
+#include "messages/m-bcast/broadcasts.h"
+#include "streams/sockets/socket.h"
 
 namespace stand_in {
 

@@ -8,10 +8,10 @@
 #include <utility>
 
 #include "streams/core/input_filters.h"
-#include "streams/core/taskpool_pools.h"
+#include "streams/core/thread_pools.h"
 #include "streams/tls/tls_streams.h"
 #include "tests/kernel/ways.h"
-#include "tests/streams/tls/credentials.h"
+#include "tests/support/credentials.h"
 
 namespace stand_in {
 

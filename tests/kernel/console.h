@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "messages/m-vct/vct.h"
+#include "messages/m-vct/management_console.h"
 #include "tests/kernel/kernel.h"
 
 namespace stand_in {

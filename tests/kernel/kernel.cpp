@@ -8,7 +8,7 @@
 #include "messages/m/control.h"
 #include "messages/m/roots.h"
 #include "messages/packages.h"
-#include "process/dico_serviceid.h"
+#include "process/identity/service_ids.h"
 #include "streams/core/data_streams.h"
 #include "streams/tls/tls_streams.h"
 #include "values/nrcalendar/clock.h"

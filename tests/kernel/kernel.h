@@ -32,13 +32,13 @@
 #include <thread>
 #include <vector>
 
-#include "console/version_info.h"
+#include "console/texts/version.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-o/values.h"
 #include "messages/m/connection.h"
 #include "messages/stream/queued_message_stream.h"
 #include "streams/connection/stream_header.h"
-#include "streams/core/taskpool_pools.h"
+#include "streams/core/thread_pools.h"
 #include "tests/kernel/gate.h"
 #include "tests/kernel/inbox.h"
 #include "tests/kernel/performance_variable.h"

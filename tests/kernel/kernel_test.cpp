@@ -6,8 +6,8 @@
 #include "messages/m/roots.h"
 #include "streams/connection/transport.h"
 #include "tests/messages/stream/side.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 namespace stand_in {
 namespace {

@@ -11,7 +11,7 @@
 
 #include "messages/m-info/info.h"
 #include "platform/terminal.h"
-#include "streams/shmem/shmem_utils.h"
+#include "streams/shmem/named_memory.h"
 #include "tests/kernel/words.h"
 #include "values/nrcalendar/calendar.h"
 

@@ -14,9 +14,9 @@
 #include <span>
 #include <string_view>
 
-#include "messages/messdc/evv.h"
+#include "messages/messdc/remote_console.h"
 #include "streams/connection/transport.h"
-#include "streams/core/typedstream_wrapper.h"
+#include "streams/core/typed_stream.h"
 #include "tests/kernel/kernel.h"
 
 namespace stand_in {

@@ -3,7 +3,7 @@
 #include <stdexcept>
 #include <utility>
 
-#include "streams/sockets/dico_commsock.h"
+#include "streams/sockets/tcp_sockets.h"
 
 namespace stand_in {
 

@@ -12,8 +12,8 @@
 #include <thread>
 #include <vector>
 
-#include "process/dico_serviceid.h"
-#include "streams/sockets/commsocket.h"
+#include "process/identity/service_ids.h"
+#include "streams/sockets/socket.h"
 #include "streams/tcpip/socket_acceptors.h"
 
 namespace stand_in {

@@ -9,7 +9,7 @@
 
 #include "messages/m-o/notices.h"
 #include "messages/m-ping/ping.h"
-#include "messages/m-registertabtrigger/registertabtrigger.h"
+#include "messages/m-registertabtrigger/table_triggers.h"
 #include "messages/m/commands.h"
 #include "messages/m/control.h"
 #include "tests/kernel/console.h"

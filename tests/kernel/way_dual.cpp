@@ -1,4 +1,4 @@
-#include "process/periodic_actions.h"
+#include "process/threads/periodic_actions.h"
 #include "streams/dualtcpip/acceptor.h"
 #include "tests/kernel/ways.h"
 

@@ -4,9 +4,9 @@
 #include <memory>
 #include <string>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "streams/connection/transport.h"
-#include "streams/core/dcsd_stream.h"
+#include "streams/core/stream_dispatcher.h"
 #include "tests/kernel/sockets.h"
 
 namespace stand_in {

@@ -24,13 +24,13 @@
 #include "messages/m-ping/ping.h"
 #include "messages/m-ps/palettes.h"
 #include "messages/m-qrl_rpc/remote_calls.h"
-#include "messages/m-vct/vct.h"
+#include "messages/m-vct/management_console.h"
 #include "messages/m-x/actions.h"
 #include "messages/m-x/clients.h"
 #include "messages/m-x/events.h"
 #include "messages/m/logon.h"
 #include "messages/m/notices.h"
-#include "tests/foundation/byte_stream.h"
+#include "tests/support/byte_stream.h"
 
 namespace {
 

@@ -18,11 +18,11 @@
 #include <string>
 #include <type_traits>
 
-#include "foundation/containers/controlledblob.h"
+#include "foundation/containers/blob.h"
 #include "messages/core/class_registry.h"
 #include "messages/core/id_text.h"
 #include "messages/core/list.h"
-#include "tests/foundation/byte_stream.h"
+#include "tests/support/byte_stream.h"
 #include "values/global/value.h"
 
 namespace messages_test {

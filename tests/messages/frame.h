@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "messages/core/class_registry.h"
-#include "tests/foundation/byte_stream.h"
+#include "tests/support/byte_stream.h"
 #include "values/global/value.h"
 
 namespace messages_test {

@@ -10,7 +10,7 @@
 #include "messages/core/class_registry.h"
 #include "messages/m-info/info.h"
 #include "messages/packages.h"
-#include "tests/foundation/byte_stream.h"
+#include "tests/support/byte_stream.h"
 
 namespace {
 std::size_t allocated = 0;

@@ -1,8 +1,8 @@
 // What holds for the classes of all packages together.
 #include <gtest/gtest.h>
 
-#include "foundation/readable_name.h"
-#include "messages/m-bcast/bcast.h"
+#include "base/readable_name.h"
+#include "messages/m-bcast/broadcasts.h"
 #include "messages/m-o/values.h"
 #include "messages/packages.h"
 #include "tests/messages/filled.h"

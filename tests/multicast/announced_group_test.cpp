@@ -4,15 +4,15 @@
 #include <optional>
 
 #include "messages/m-d/structures.h"
-#include "tests/eventually.h"
 #include "tests/kernel/console.h"
 #include "tests/kernel/database_words.h"
 #include "tests/multicast/own_network.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/change_over.h"
 #include "tests/program/quillon_process.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/eventually.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 using namespace stand_in;
 using namespace std::chrono_literals;

@@ -4,15 +4,15 @@
 #include <algorithm>
 #include <mutex>
 
-#include "client/receive.h"
+#include "client/connection/receive.h"
 #include "messages/core/class_registry.h"
 #include "messages/packages.h"
-#include "process/debuginfo.h"
-#include "process/prockind.h"
-#include "tests/eventually.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/identity/process_kind.h"
 #include "tests/multicast/own_network.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/eventually.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 using namespace m::bcast;
 using Texts = std::vector<std::string>;

@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "tests/temporary_directory.h"
+#include "tests/support/temporary_directory.h"
 
 // Names the files of data sources to the driver manager; to be called before anything is connected.
 const TemporaryDirectory& data_sources();

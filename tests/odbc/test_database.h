@@ -11,7 +11,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 
 ENUMERATION(Engine, std::uint8_t, sqlite, postgresql, mariadb)
 

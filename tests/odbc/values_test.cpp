@@ -4,7 +4,7 @@
 #include "quillon/nrstruct_sql/direct.h"
 #include "tests/odbc/script.h"
 #include "values/nrcalendar/calendar.h"
-#include "values/nrcalendar/odbc.h"
+#include "values/nrcalendar/odbc_times.h"
 
 using namespace nrstruct_sql;
 using global::TUNIVAL;

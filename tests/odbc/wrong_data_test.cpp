@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 #include <optional>
 
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "tests/odbc/script.h"
-#include "values/nrcalendar/odbc.h"
+#include "values/nrcalendar/odbc_times.h"
 
 using namespace nrstruct_sql;
 using global::TUNIVALKIND;

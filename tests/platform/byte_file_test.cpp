@@ -6,7 +6,7 @@
 #include <thread>
 #include <vector>
 
-#include "tests/temporary_directory.h"
+#include "tests/support/temporary_directory.h"
 
 using platform::ByteFile;
 using enum platform::ByteFile::Mode;

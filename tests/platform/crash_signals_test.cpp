@@ -6,8 +6,8 @@
 #include <cstdlib>
 
 #include "platform/thread.h"
-#include "tests/platform/source_line.h"
-#include "tests/temporary_directory.h"
+#include "tests/support/source_line.h"
+#include "tests/support/temporary_directory.h"
 
 namespace {
 

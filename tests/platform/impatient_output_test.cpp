@@ -11,7 +11,7 @@
 #include <fcntl.h>
 #include <sys/socket.h>
 
-#include "tests/eventually.h"
+#include "tests/support/eventually.h"
 
 using namespace std::chrono_literals;
 using platform::Descriptor;

@@ -11,7 +11,7 @@
 
 #include <sys/stat.h>
 
-#include "tests/temporary_directory.h"
+#include "tests/support/temporary_directory.h"
 
 namespace platform {
 namespace {

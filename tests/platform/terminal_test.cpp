@@ -12,7 +12,7 @@
 #include <unistd.h>
 
 #include "platform/child_process.h"
-#include "tests/platform/pseudo_terminal.h"
+#include "tests/support/pseudo_terminal.h"
 
 TEST(Terminal, LetsNoFileTakeThePlaceOfAMissingStream) {
     const auto open_without_streams = [] {

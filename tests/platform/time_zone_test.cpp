@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/platform/time_zone_setting.h"
+#include "tests/support/time_zone_setting.h"
 
 TEST(TimeZone, ComesFromTheSystemsZoneData) {
     const struct {

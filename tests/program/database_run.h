@@ -12,8 +12,8 @@
 #include "tests/kernel/upkeep_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/quillon_process.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 #include "values/nrcalendar/calendar.h"
 
 class DatabaseRun : public testing::Test {

@@ -17,9 +17,9 @@
 #include "messages/m-d/structures.h"
 #include "tests/kernel/console.h"
 #include "tests/program/quillon_process.h"
-#include "tests/streams/tls/credentials.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/credentials.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 namespace {
 

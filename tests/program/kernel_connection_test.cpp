@@ -8,9 +8,9 @@
 #include "messages/m/control.h"
 #include "tests/kernel/console.h"
 #include "tests/program/quillon_process.h"
-#include "tests/streams/loopback.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/loopback.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 namespace {
 

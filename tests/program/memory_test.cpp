@@ -4,9 +4,9 @@
 #include <set>
 #include <thread>
 
-#include "tests/foundation/memory/trace_file.h"
 #include "tests/kernel/console.h"
 #include "tests/program/database_run.h"
+#include "tests/support/trace_file.h"
 
 namespace {
 

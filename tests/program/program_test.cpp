@@ -7,8 +7,8 @@
 
 #include "tests/kernel/kernel.h"
 #include "tests/program/quillon_process.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 namespace {
 

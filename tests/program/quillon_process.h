@@ -16,7 +16,7 @@
 
 #include "platform/child_process.h"
 #include "platform/descriptor.h"
-#include "tests/temporary_directory.h"
+#include "tests/support/temporary_directory.h"
 
 class QuillonProcess {
 public:

@@ -7,8 +7,8 @@
 #include "foundation/streams/memory_streams.h"
 #include "tests/kernel/console.h"
 #include "tests/program/quillon_process.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 #include "values/nrcalendar/parsing.h"
 #include "values/nrcalendar/pictures.h"
 

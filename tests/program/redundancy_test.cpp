@@ -2,10 +2,10 @@
 #include <filesystem>
 
 #include "messages/m-d/structures.h"
-#include "tests/eventually.h"
 #include "tests/kernel/console.h"
 #include "tests/program/change_over.h"
 #include "tests/program/database_run.h"
+#include "tests/support/eventually.h"
 
 using namespace stand_in;
 using enum mess32::TRDSTATE;

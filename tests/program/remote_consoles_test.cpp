@@ -9,13 +9,13 @@
 #include <fcntl.h>
 
 #include "messages/m-o/notices.h"
-#include "tests/eventually.h"
 #include "tests/kernel/console.h"
 #include "tests/kernel/remote_console.h"
 #include "tests/program/database_run.h"
-#include "tests/streams/loopback.h"
-#include "tests/streams/relay.h"
-#include "tests/streams/tls/credentials.h"
+#include "tests/support/credentials.h"
+#include "tests/support/eventually.h"
+#include "tests/support/loopback.h"
+#include "tests/support/relay.h"
 
 using namespace stand_in;
 using ipc::TTRANSPORT_KIND;

@@ -166,7 +166,6 @@ TEST_F(ScriptedBrowsers, ACursorThatOnlyReadsIsNotAskedToEdit) {
                   {"remove_row b 2", failed}});
     EXPECT_EQ(calls({"SQLSetPos", "SQLEndTran ROLLBACK"}), Lines(2, "SQLEndTran ROLLBACK"));
     expect({{"set_cell b 2 2 ('two')", "OK"}, {"next b", "2 = 0 + 2 + 0\n1|n1\n2|two"}});
-    EXPECT_EQ(
-        calls({"SQLPrepareW UPDATE", "SQLExecute"}),
-        (Lines{"SQLExecute 2", "SQLPrepareW UPDATE \"items\" SET \"name\" = ?  WHERE \"id\" = ?", "SQLExecute two|2"}));
+    EXPECT_EQ(calls({"SQLPrepareW UPDATE", "SQLExecute"}),
+              (Lines{"SQLExecute 2", "SQLPrepareW UPDATE \"items\" SET \"name\" = ?  WHERE \"id\" = ?", "SQLExecute two|2"}));
 }

@@ -6,7 +6,7 @@
 #include <limits>
 #include <thread>
 
-#include "client/send.h"
+#include "client/connection/send.h"
 #include "recording/data_files.h"
 #include "tests/recording/recording_room.h"
 

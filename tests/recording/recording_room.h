@@ -8,12 +8,12 @@
 
 #include "messages/core/class_registry.h"
 #include "messages/packages.h"
-#include "process/arguments.h"
-#include "process/prockind.h"
-#include "process/registrykey.h"
+#include "process/arguments/arguments.h"
+#include "process/identity/process_kind.h"
+#include "process/settings/settings.h"
 #include "recording/recorder.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 #include "values/nrcalendar/parsing.h"
 #include "values/nrcalendar/pictures.h"
 

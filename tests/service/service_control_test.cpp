@@ -8,8 +8,8 @@
 #include <filesystem>
 
 #include "tests/kernel/kernel.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 using namespace mainservice;
 using Lines = std::vector<std::string>;

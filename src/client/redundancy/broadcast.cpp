@@ -11,16 +11,16 @@
 #include <utility>
 
 #include "client/redundancy/broadcast_interfaces.h"
-#include "console/errortolog.h"
+#include "console/faults/fatal_report.h"
 #include "foundation/streams/memory_streams.h"
 #include "foundation/text/image.h"
-#include "foundation/text/taskname.h"
+#include "foundation/text/task_name.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-bcast/datagram.h"
 #include "platform/thread.h"
-#include "process/debuginfo.h"
-#include "streams/sockets/commsockinfo.h"
-#include "values/cono_lines.h"
+#include "process/diagnostics/debug_categories.h"
+#include "streams/sockets/own_addresses.h"
+#include "values/lines.h"
 #include "values/nrcalendar/clock.h"
 
 namespace broadcast {

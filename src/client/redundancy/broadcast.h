@@ -8,7 +8,7 @@
 #include <cstdint>
 #include <string>
 
-#include "messages/m-bcast/bcast.h"
+#include "messages/m-bcast/broadcasts.h"
 
 namespace broadcast {
 

@@ -1,8 +1,8 @@
 #include "client/redundancy/broadcast_interfaces.h"
 
 #include "platform/network_interfaces.h"
-#include "streams/sockets/ipc.h"
-#include "values/cono_lines.h"
+#include "streams/sockets/transport_choice.h"
+#include "values/lines.h"
 
 namespace broadcast {
 

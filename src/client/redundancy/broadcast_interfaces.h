@@ -12,8 +12,8 @@
 #include <string>
 #include <vector>
 
-#include "process/synchro.h"
-#include "streams/sockets/commsocket.h"
+#include "process/locks/locks.h"
+#include "streams/sockets/socket.h"
 
 namespace broadcast {
 

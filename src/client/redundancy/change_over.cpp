@@ -4,18 +4,18 @@
 #include <mutex>
 #include <string>
 
-#include "client/connection_slot.h"
-#include "client/disconnect.h"
-#include "client/reconnect.h"
-#include "client/redundancy.h"
+#include "client/connection/connection_slot.h"
+#include "client/connection/disconnect.h"
+#include "client/connection/reconnect.h"
 #include "client/redundancy/broadcast.h"
 #include "client/redundancy/kernel_table.h"
+#include "client/redundancy/redundancy.h"
 #include "client/redundancy/server_list.h"
 #include "client/start.h"
-#include "process/arguments.h"
-#include "process/os_services.h"
-#include "process/prockind.h"
-#include "streams/sockets/commsocket.h"
+#include "process/arguments/arguments.h"
+#include "process/identity/process_kind.h"
+#include "process/os/services.h"
+#include "streams/sockets/socket.h"
 
 namespace rd::client {
 

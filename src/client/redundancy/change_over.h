@@ -5,7 +5,7 @@
 // named. Where that leads nowhere, the watchdog goes on trying.
 #pragma once
 
-#include "messages/m-bcast/bcast.h"
+#include "messages/m-bcast/broadcasts.h"
 #include "messages/m/connection.h"
 
 namespace client {

@@ -1,6 +1,6 @@
 #include "client/redundancy/class_dispatch.h"
 
-#include "client/hooks.h"
+#include "client/dispatch/hooks.h"
 #include "client/redundancy/change_over.h"
 
 namespace class_dispatch {

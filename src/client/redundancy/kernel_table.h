@@ -13,8 +13,8 @@
 #include <string_view>
 #include <vector>
 
-#include "client/redundancy.h"
-#include "messages/m-bcast/bcast.h"
+#include "client/redundancy/redundancy.h"
+#include "messages/m-bcast/broadcasts.h"
 #include "values/nrcalendar/clock.h"
 
 namespace rd::state {

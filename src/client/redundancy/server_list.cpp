@@ -4,10 +4,10 @@
 
 #include "client/redundancy/kernel_table.h"
 #include "foundation/text/image.h"
-#include "foundation/text/sfutf8_search.h"
-#include "process/registrykey.h"
-#include "streams/sockets/commsocket.h"
-#include "values/cono_lines.h"
+#include "foundation/text/utf8_search.h"
+#include "process/settings/settings.h"
+#include "streams/sockets/socket.h"
+#include "values/lines.h"
 
 namespace rd::client {
 

@@ -11,7 +11,7 @@
 #include <string>
 #include <string_view>
 
-#include "client/redundancy.h"
+#include "client/redundancy/redundancy.h"
 
 namespace rd::client {
 

@@ -4,7 +4,7 @@
 
 #include "foundation/text/image.h"
 #include "platform/absent.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace msgbox {
 

@@ -4,11 +4,11 @@
 #include <chrono>
 #include <thread>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "foundation/text/image.h"
 #include "platform/absent.h"
-#include "process/registrykey.h"
-#include "values/cono_lines.h"
+#include "process/settings/settings.h"
+#include "values/lines.h"
 
 namespace mainservice {
 

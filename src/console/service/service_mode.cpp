@@ -3,16 +3,16 @@
 #include <cerrno>
 #include <mutex>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 #include "foundation/text/image.h"
-#include "foundation/text/taskname.h"
+#include "foundation/text/task_name.h"
 #include "platform/event.h"
 #include "platform/own_service.h"
 #include "platform/thread.h"
-#include "process/arguments.h"
-#include "process/os_services.h"
-#include "process/os_services_windows.h"
-#include "values/cono_lines.h"
+#include "process/arguments/arguments.h"
+#include "process/os/services.h"
+#include "process/os/system_forms.h"
+#include "values/lines.h"
 
 namespace mainservice {
 

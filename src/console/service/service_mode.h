@@ -13,7 +13,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/containers/env_notifications.h"
+#include "foundation/containers/notifications.h"
 #include "platform/service_manager.h"
 
 namespace mainservice {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "platform/code_places.h"
 
 namespace nralloctrace {

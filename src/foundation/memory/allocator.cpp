@@ -5,7 +5,7 @@
 #include <cstring>
 #include <mutex>
 
-#include "foundation/memory/krnmp.h"
+#include "foundation/memory/debug_heap_slots.h"
 #include "platform/crash_signals.h"
 #include "platform/memory.h"
 #include "platform/plain_output.h"

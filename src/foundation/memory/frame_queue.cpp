@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace queue_frame4 {
 

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "foundation/errors.h"
-#include "foundation/root_stream.h"
+#include "base/errors.h"
+#include "base/root_stream.h"
 #include "platform/byte_file.h"
 
 namespace stream_buf {

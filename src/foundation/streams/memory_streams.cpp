@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 
 namespace stream_buf {
 

@@ -7,8 +7,8 @@
 #include <span>
 #include <vector>
 
-#include "foundation/errors.h"
-#include "foundation/root_stream.h"
+#include "base/errors.h"
+#include "base/root_stream.h"
 
 namespace stream_buf {
 

@@ -4,8 +4,8 @@
 #include <array>
 #include <cstdint>
 
-#include "foundation/text/charenc_conv.h"
-#include "foundation/text/sfutf8.h"
+#include "foundation/text/code_pages.h"
+#include "foundation/text/utf8.h"
 
 namespace krvu::sfutf8::utils {
 

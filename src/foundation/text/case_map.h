@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/text/text.h"
+#include "foundation/text/positioned_text.h"
 
 namespace krvu::sfutf8::utils {
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <string>
 
-#include "foundation/text/com_lib.h"
 #include "foundation/text/image.h"
+#include "foundation/text/number_texts.h"
 
 namespace strutils {
 

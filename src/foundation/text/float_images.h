@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "foundation/text/sbutf8.h"
+#include "foundation/text/bounded_text.h"
 
 namespace strutils {
 

@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 
 namespace number {
 

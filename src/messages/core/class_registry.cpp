@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "foundation/text/image.h"
-#include "foundation/text/suutf8.h"
+#include "foundation/text/unbounded_text.h"
 
 namespace messages {
 

@@ -14,8 +14,8 @@
 #include <typeinfo>
 #include <vector>
 
-#include "foundation/errors.h"
-#include "foundation/root_stream.h"
+#include "base/errors.h"
+#include "base/root_stream.h"
 #include "messages/core/message.h"
 
 namespace messages {

@@ -4,11 +4,12 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/text/sbutf8.h"
+#include "foundation/text/bounded_text.h"
 
 namespace messages {
 
-// "No id" has three forms that are equal: the empty text, 32 digits "0" and 64 digits "0". The last is the default, which peers see.
+// "No id" has three forms that are equal: the empty text, 32 digits "0" and 64 digits "0". The last is the default, which peers
+// see.
 class IdText : public krvu::sbutf8::Bounded<64> {
 public:
     IdText() : IdText(no_id) {}

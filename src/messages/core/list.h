@@ -6,8 +6,8 @@
 //     void leading(auto&& f) { f(columns.count()); }
 //     void fields(auto&& f) { CMESSAGE::fields(f); f(columns); }
 //
-// The count is never set by hand: what is written is the list's length. A count that was read only says how many elements are to
-// come; memory grows with the elements. A negative count is an empty list, which keeps the number and writes it back.
+// The count is never set by hand: what is written is the list's length. A count that was read only says how many elements are
+// to come; memory grows with the elements. A negative count is an empty list, which keeps the number and writes it back.
 #pragma once
 
 #include <algorithm>
@@ -16,8 +16,8 @@
 #include <string>
 #include <vector>
 
-#include "foundation/checked.h"
-#include "foundation/root_stream.h"
+#include "base/checked.h"
+#include "base/root_stream.h"
 
 namespace messages {
 
@@ -87,7 +87,7 @@ public:
     template <class Row, class Member>
     struct Column {
         List& list;
-        Member Row::* part;
+        Member Row::*part;
         void put(root_stream::ROOT_STREAM& stream) const {
             using root_stream::put;
             for (const T& row : list) put(stream, row.*part);
@@ -101,10 +101,7 @@ public:
         }
     };
     template <class Row, class Member>
-        requires std::derived_from<T, Row>
-    Column<Row, Member> member(Member Row::* part) {
-        return {*this, part};
-    }
+    requires std::derived_from<T, Row> Column<Row, Member> member(Member Row::*part) { return {*this, part}; }
 };
 
 // A text or a block of bytes whose length stands before the header.

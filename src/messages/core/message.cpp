@@ -2,7 +2,7 @@
 
 #include "foundation/text/image.h"
 #include "messages/core/class_registry.h"
-#include "process/transstore_image.h"
+#include "process/texts/transaction_kinds.h"
 
 namespace m {
 

@@ -18,7 +18,7 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/containers/datastore.h"
+#include "foundation/containers/data_store.h"
 #include "foundation/containers/queue_item.h"
 
 namespace mess32 {

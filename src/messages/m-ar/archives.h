@@ -5,7 +5,7 @@
 
 #include "messages/core/list.h"
 #include "messages/m/roots.h"
-#include "messages/records/archivtyp.h"
+#include "messages/records/archive_value.h"
 
 namespace m::ar {
 

@@ -5,11 +5,11 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/checked.h"
-#include "foundation/containers/controlledblob.h"
-#include "foundation/enumeration.h"
-#include "foundation/text/sbutf8.h"
-#include "foundation/text/suutf8.h"
+#include "base/checked.h"
+#include "base/enumeration.h"
+#include "foundation/containers/blob.h"
+#include "foundation/text/bounded_text.h"
+#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 

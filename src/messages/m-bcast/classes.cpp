@@ -1,7 +1,7 @@
 #include "messages/m-bcast/classes.h"
 
 #include "messages/core/class_registry.h"
-#include "messages/m-bcast/bcast.h"
+#include "messages/m-bcast/broadcasts.h"
 
 namespace m::bcast {
 

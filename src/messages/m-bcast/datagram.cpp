@@ -5,7 +5,7 @@
 
 #include "foundation/streams/memory_streams.h"
 #include "messages/core/class_registry.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace msgmarshal {
 

@@ -1,4 +1,4 @@
-// The one form in which the messages of bcast.h travel: each is a UDP datagram.
+// The one form in which the messages of broadcasts.h travel: each is a UDP datagram.
 //
 //     datagram    := 1:i32 information 0:i32
 //                  | 2:i32 0:i32                                                CBCREQINFO
@@ -16,8 +16,8 @@
 #include <memory>
 #include <span>
 
-#include "foundation/root_stream.h"
-#include "messages/m-bcast/bcast.h"
+#include "base/root_stream.h"
+#include "messages/m-bcast/broadcasts.h"
 
 namespace msgmarshal {
 

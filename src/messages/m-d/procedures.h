@@ -1,10 +1,10 @@
 // The procedures that scripts call across processes: the sets that processes hold, and the requests for them.
 #pragma once
 
-#include "foundation/text/suutf8.h"
+#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
-#include "messages/records/qrl-identifier.h"
+#include "messages/records/script_procedures.h"
 
 namespace m::d {
 

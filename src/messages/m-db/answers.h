@@ -10,7 +10,7 @@
 #include "messages/core/list.h"
 #include "messages/m/commands.h"
 #include "messages/m/roots.h"
-#include "values/global/qln.h"
+#include "values/global/row_blocks.h"
 
 namespace m::db {
 

@@ -18,9 +18,9 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/enumeration.h"
-#include "foundation/text/sbutf8.h"
-#include "foundation/text/suutf8.h"
+#include "base/enumeration.h"
+#include "foundation/text/bounded_text.h"
+#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 #include "values/global/value.h"

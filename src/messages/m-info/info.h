@@ -13,7 +13,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "messages/core/message.h"
 
 namespace m::info {

@@ -3,7 +3,7 @@
 
 #include "messages/core/list.h"
 #include "messages/m/roots.h"
-#include "messages/records/filterproc.h"
+#include "messages/records/log_filter.h"
 
 namespace m::log {
 

@@ -3,7 +3,7 @@
 // This program carries these messages. The number in a field's name is its place in the form.
 #pragma once
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "messages/core/list.h"
 #include "messages/m/roots.h"
 

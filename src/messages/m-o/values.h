@@ -5,7 +5,7 @@
 #pragma once
 
 #include "messages/m/roots.h"
-#include "messages/records/mess32.h"
+#include "messages/records/shared_records.h"
 
 namespace m::o {
 

@@ -3,7 +3,7 @@
 // This program carries these messages as they come. Never print a password.
 #pragma once
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "messages/core/list.h"
 #include "messages/m/roots.h"
 

@@ -3,7 +3,7 @@
 // This program carries these messages as they come.
 #pragma once
 
-#include "foundation/containers/controlledblob.h"
+#include "foundation/containers/blob.h"
 #include "messages/core/list.h"
 #include "messages/m/roots.h"
 

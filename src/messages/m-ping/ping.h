@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "foundation/text/sbutf8.h"
+#include "foundation/text/bounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 #include "values/global/value.h"

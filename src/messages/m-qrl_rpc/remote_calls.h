@@ -5,11 +5,11 @@
 
 #include <span>
 
-#include "foundation/containers/controlledblob.h"
+#include "foundation/containers/blob.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
-#include "messages/records/eventdefinition.h"
-#include "messages/records/qrl-identifier.h"
+#include "messages/records/event_definitions.h"
+#include "messages/records/script_procedures.h"
 
 namespace m::qrl_rpc {
 

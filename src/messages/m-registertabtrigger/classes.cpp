@@ -1,7 +1,7 @@
 #include "messages/m-registertabtrigger/classes.h"
 
 #include "messages/core/class_registry.h"
-#include "messages/m-registertabtrigger/registertabtrigger.h"
+#include "messages/m-registertabtrigger/table_triggers.h"
 
 namespace m::registertabtrigger {
 

@@ -1,7 +1,7 @@
 #include "messages/m-vct/classes.h"
 
 #include "messages/core/class_registry.h"
-#include "messages/m-vct/vct.h"
+#include "messages/m-vct/management_console.h"
 
 namespace m::vct {
 

@@ -6,7 +6,7 @@
 #include <concepts>
 #include <cstdint>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 
 namespace m::x {
 

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "messages/m-x/actions.h"
-#include "messages/records/dnd_tdata.h"
+#include "messages/records/dragged_data.h"
 
 namespace m::x {
 

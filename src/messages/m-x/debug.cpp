@@ -3,7 +3,7 @@
 #include <bitset>
 #include <string_view>
 
-#include "process/debuginfo.h"
+#include "process/diagnostics/debug_categories.h"
 
 namespace m::x::debug {
 

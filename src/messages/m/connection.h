@@ -5,10 +5,10 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/checked.h"
-#include "foundation/enumeration.h"
+#include "base/checked.h"
+#include "base/enumeration.h"
 #include "messages/core/message.h"
-#include "messages/records/mess32.h"
+#include "messages/records/shared_records.h"
 
 namespace m {
 

@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/containers/controlledblob.h"
+#include "foundation/containers/blob.h"
 #include "messages/core/message.h"
-#include "messages/records/mess32.h"
+#include "messages/records/shared_records.h"
 
 namespace m {
 

@@ -6,7 +6,7 @@
 
 #include "messages/core/list.h"
 #include "messages/core/message.h"
-#include "messages/records/mess32.h"
+#include "messages/records/shared_records.h"
 
 namespace m {
 

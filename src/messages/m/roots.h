@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/text/suutf8.h"
+#include "foundation/text/unbounded_text.h"
 #include "messages/core/message.h"
-#include "messages/records/mess32.h"
+#include "messages/records/shared_records.h"
 
 namespace m {
 

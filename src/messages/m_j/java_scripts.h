@@ -3,8 +3,8 @@
 // This program carries these messages as they come.
 #pragma once
 
-#include "foundation/enumeration.h"
-#include "foundation/text/suutf8.h"
+#include "base/enumeration.h"
+#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 

@@ -1,8 +1,8 @@
 #include "messages/messdc/classes.h"
 
 #include "messages/core/class_registry.h"
-#include "messages/messdc/evv.h"
-#include "messages/messdc/messdc.h"
+#include "messages/messdc/connection_control.h"
+#include "messages/messdc/remote_console.h"
 
 namespace messdc {
 

@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/text/sbutf8.h"
-#include "foundation/text/suutf8.h"
+#include "foundation/text/bounded_text.h"
+#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 
 namespace mess32 {

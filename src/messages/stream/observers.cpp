@@ -5,12 +5,12 @@
 #include <utility>
 #include <vector>
 
-#include "console/cono.h"
+#include "console/hub/hub.h"
 #include "messages/core/class_registry.h"
-#include "messages/messdc/evv.h"
+#include "messages/messdc/remote_console.h"
 #include "messages/stream/queued_message_stream.h"
 #include "streams/connection/stream_header.h"
-#include "streams/core/taskpool_pools.h"
+#include "streams/core/thread_pools.h"
 
 namespace dccono {
 

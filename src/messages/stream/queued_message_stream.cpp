@@ -4,14 +4,14 @@
 #include <new>
 #include <utility>
 
-#include "foundation/checked.h"
-#include "foundation/text/charenc_conv.h"
-#include "foundation/text/taskname.h"
+#include "base/checked.h"
+#include "foundation/text/code_pages.h"
+#include "foundation/text/task_name.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-o/values.h"
 #include "platform/thread.h"
 #include "streams/core/data_streams.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace dcsp_stream_queuedmsg {
 

@@ -31,12 +31,12 @@
 #include "foundation/streams/memory_streams.h"
 #include "messages/core/message.h"
 #include "messages/stream/room.h"
-#include "process/debuginfo.h"
-#include "process/rti.h"
-#include "process/workertask.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/diagnostics/run_time_information.h"
+#include "process/threads/worker_pools.h"
 #include "streams/core/memory_input_stream.h"
 #include "streams/core/stream_chain.h"
-#include "streams/core/typedstream_wrapper.h"
+#include "streams/core/typed_stream.h"
 
 namespace dcsp_stream_queuedmsg {
 

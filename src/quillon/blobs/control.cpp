@@ -7,8 +7,8 @@
 #include <string>
 #include <utility>
 
-#include "client/send.h"
-#include "foundation/memory/rt_util.h"
+#include "client/connection/send.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "messages/m-db/answers.h"
 #include "quillon/blobs/blob_read.h"
 #include "quillon/blobs/blob_update.h"

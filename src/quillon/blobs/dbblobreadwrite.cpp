@@ -8,15 +8,15 @@
 #include <typeinfo>
 #include <utility>
 
-#include "client/send.h"
-#include "client/transstore_data.h"
-#include "console/cono.h"
+#include "client/connection/send.h"
+#include "client/transactions/transaction_store.h"
+#include "console/hub/hub.h"
 #include "foundation/text/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m/roots.h"
-#include "process/debuginfo.h"
-#include "process/os_services.h"
-#include "process/synchro.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/locks/locks.h"
+#include "process/os/services.h"
 #include "quillon/records/answers.h"
 
 namespace dbblobreadwrite {

@@ -1,10 +1,10 @@
 #include "quillon/core/access.h"
 
-#include "client/send.h"
-#include "console/cono.h"
+#include "client/connection/send.h"
+#include "console/hub/hub.h"
 #include "messages/m-db/requests.h"
-#include "process/arguments.h"
-#include "process/debuginfo.h"
+#include "process/arguments/arguments.h"
+#include "process/diagnostics/debug_categories.h"
 
 namespace utility {
 

@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "client/process_message.h"
-#include "client/send.h"
-#include "client/transstore_data.h"
-#include "console/cono.h"
+#include "client/connection/send.h"
+#include "client/dispatch/process_message.h"
+#include "client/transactions/transaction_store.h"
+#include "console/hub/hub.h"
 #include "foundation/text/image.h"
 #include "platform/lock_order.h"
 

@@ -7,8 +7,8 @@
 
 #include <cstdint>
 
-#include "client/unicom.h"
-#include "messages/m-registertabtrigger/registertabtrigger.h"
+#include "client/dispatch/channel.h"
+#include "messages/m-registertabtrigger/table_triggers.h"
 
 namespace calltabtrigger {
 

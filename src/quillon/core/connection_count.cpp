@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "client/send.h"
+#include "client/connection/send.h"
 #include "messages/m-o/values.h"
 #include "values/nrcalendar/clock.h"
 

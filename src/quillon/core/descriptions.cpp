@@ -3,18 +3,18 @@
 #include <concepts>
 #include <string_view>
 
-#include "console/cono.h"
+#include "console/hub/hub.h"
 #include "foundation/text/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-o/browser.h"
 #include "messages/m-o/values.h"
 #include "messages/m/roots.h"
-#include "process/arguments.h"
-#include "process/debuginfo.h"
-#include "process/strutils.h"
+#include "process/arguments/arguments.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/texts/text_fields.h"
 #include "quillon/records/parameters.h"
 #include "quillon/records/request_kind.h"
-#include "values/global/textutils.h"
+#include "values/global/value_texts.h"
 
 namespace utility {
 

@@ -6,11 +6,11 @@
 #include <optional>
 #include <vector>
 
-#include "foundation/memory/rt_util.h"
-#include "foundation/text/fnmatch.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/image.h"
-#include "process/assertutils.h"
-#include "process/strutils.h"
+#include "foundation/text/patterns.h"
+#include "process/diagnostics/assertions.h"
+#include "process/texts/text_fields.h"
 #include "quillon/core/log.h"
 #include "values/nrcalendar/pictures.h"
 

@@ -5,9 +5,9 @@
 #include <optional>
 #include <string>
 
-#include "foundation/text/fnmatch.h"
 #include "foundation/text/image.h"
-#include "process/strutils.h"
+#include "foundation/text/patterns.h"
+#include "process/texts/text_fields.h"
 #include "quillon/core/log.h"
 #include "quillon/records/transactions.h"
 

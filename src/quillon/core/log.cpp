@@ -2,9 +2,9 @@
 
 #include <string>
 
-#include "console/cono.h"
-#include "process/assertutils.h"
-#include "quillon/core/systemalarms.h"
+#include "console/hub/hub.h"
+#include "process/diagnostics/assertions.h"
+#include "quillon/core/system_alarms.h"
 
 namespace utility {
 

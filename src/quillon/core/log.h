@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "console/textlog.h"
+#include "console/monitors/text_log.h"
 #include "quillon/records/databases.h"
 #include "quillon/records/worker_record.h"
 

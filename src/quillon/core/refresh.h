@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <string>
 
-#include "messages/m-registertabtrigger/registertabtrigger.h"
-#include "messages/records/mess32.h"
+#include "messages/m-registertabtrigger/table_triggers.h"
+#include "messages/records/shared_records.h"
 #include "quillon/records/definitions.h"
 
 namespace utility {

@@ -4,8 +4,8 @@
 #include <string>
 #include <utility>
 
-#include "console/cono.h"
-#include "process/arguments.h"
+#include "console/hub/hub.h"
+#include "process/arguments/arguments.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/databases/new_connection.h"
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "foundation/text/image.h"
-#include "process/assertutils.h"
+#include "process/diagnostics/assertions.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/core/log.h"
 

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "messages/records/mess32.h"
+#include "messages/records/shared_records.h"
 #include "quillon/records/databases.h"
 #include "quillon/records/worker_record.h"
 #include "quillon/worker/thread.h"

@@ -1,6 +1,6 @@
 #include "quillon/databases/queue_length.h"
 
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "quillon/records/db_log.h"
 
 namespace utility {

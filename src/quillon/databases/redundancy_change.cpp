@@ -5,12 +5,12 @@
 #include <utility>
 #include <vector>
 
-#include "client/redundancy.h"
-#include "console/cono.h"
-#include "console/version_info.h"
+#include "client/redundancy/redundancy.h"
+#include "console/hub/hub.h"
+#include "console/texts/version.h"
 #include "messages/m/roots.h"
-#include "process/arguments.h"
-#include "process/consolewin.h"
+#include "process/arguments/arguments.h"
+#include "process/os/console_title.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/diagnostics/performance_variable.h"

@@ -7,10 +7,10 @@
 #include <string>
 #include <utility>
 
-#include "client/message_queue.h"
-#include "process/arguments.h"
-#include "process/assertutils.h"
-#include "process/periodic_actions.h"
+#include "client/dispatch/message_queue.h"
+#include "process/arguments/arguments.h"
+#include "process/diagnostics/assertions.h"
+#include "process/threads/periodic_actions.h"
 #include "quillon/core/log.h"
 #include "quillon/databases/connection_choice.h"
 #include "quillon/databases/queue_length.h"

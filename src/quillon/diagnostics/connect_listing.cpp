@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "foundation/memory/rt_util.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/image.h"
-#include "process/strutils.h"
+#include "process/texts/text_fields.h"
 #include "quillon/core/handle_listing.h"
 #include "quillon/core/log.h"
 #include "quillon/diagnostics/connections.h"

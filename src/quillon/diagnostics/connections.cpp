@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "foundation/memory/rt_util.h"
-#include "foundation/text/fnmatch.h"
+#include "foundation/clocks/elapsed_time.h"
+#include "foundation/text/patterns.h"
 #include "quillon/records/worker_position.h"
 
 namespace utility {

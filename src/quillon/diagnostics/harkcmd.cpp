@@ -10,13 +10,13 @@
 #include <string_view>
 #include <utility>
 
-#include "client/connection_slot.h"
-#include "client/send.h"
-#include "console/cono.h"
-#include "foundation/containers/line_parser.h"
+#include "client/connection/connection_slot.h"
+#include "client/connection/send.h"
+#include "console/hub/hub.h"
 #include "foundation/text/case_map.h"
 #include "foundation/text/image.h"
-#include "process/strutils.h"
+#include "foundation/text/line_parser.h"
+#include "process/texts/text_fields.h"
 #include "quillon/core/durations.h"
 #include "quillon/core/handle_listing.h"
 #include "quillon/diagnostics/connect_listing.h"

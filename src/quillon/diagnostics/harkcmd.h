@@ -4,7 +4,7 @@
 // what is wrong with its arguments. On the message-processing thread, in every redundancy state.
 #pragma once
 
-#include "messages/m-vct/vct.h"
+#include "messages/m-vct/management_console.h"
 #include "messages/m/commands.h"
 
 namespace harkcmd {

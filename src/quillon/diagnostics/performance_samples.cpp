@@ -6,7 +6,7 @@
 #include <limits>
 #include <memory>
 
-#include "process/periodic_actions.h"
+#include "process/threads/periodic_actions.h"
 #include "quillon/core/log.h"
 #include "quillon/records/queued_request.h"
 

@@ -9,13 +9,13 @@
 #include <utility>
 #include <vector>
 
-#include "client/connection_slot.h"
-#include "client/datastore_client.h"
-#include "client/dstrans.h"
-#include "client/dstranshandler.h"
-#include "client/handlers.h"
-#include "client/send.h"
-#include "console/cono.h"
+#include "client/connection/connection_slot.h"
+#include "client/connection/send.h"
+#include "client/dispatch/handlers.h"
+#include "client/transactions/answer_delivery.h"
+#include "client/transactions/data_store_requests.h"
+#include "client/transactions/waiting_object.h"
+#include "console/hub/hub.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-o/notices.h"
 #include "messages/m-o/values.h"

@@ -6,8 +6,8 @@
 #include <string>
 #include <thread>
 
-#include "console/cono.h"
-#include "console/qln_trace.h"
+#include "console/hub/hub.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
 #include "platform/thread.h"
 #include "quillon/core/log.h"

@@ -8,12 +8,12 @@
 #include <thread>
 #include <vector>
 
-#include "console/errortolog.h"
+#include "console/faults/fatal_report.h"
 #include "foundation/text/image.h"
 #include "platform/thread.h"
-#include "process/os_services.h"
+#include "process/os/services.h"
 #include "quillon/core/log.h"
-#include "quillon/core/systemalarms.h"
+#include "quillon/core/system_alarms.h"
 #include "quillon/diagnostics/connections.h"
 #include "quillon/records/process_state.h"
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "client/process_message.h"
+#include "client/dispatch/process_message.h"
 #include "messages/m-db/requests.h"
 #include "messages/m-o/browser.h"
 #include "messages/m-o/values.h"

@@ -5,11 +5,11 @@
 // of a browser is the exception.
 #pragma once
 
-#include "client/unicom.h"
+#include "client/dispatch/channel.h"
 
 namespace utility {
 
-// The client's process hook (client/hooks.h), on the message-processing thread.
+// The client's process hook (client/dispatch/hooks.h), on the message-processing thread.
 void Dispatch_Db_Request(unicom::Channel_Message& element);
 
 } // namespace utility

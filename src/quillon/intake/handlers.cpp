@@ -3,10 +3,10 @@
 #include <cstdint>
 #include <utility>
 
-#include "client/handlers.h"
-#include "client/hooks.h"
+#include "client/dispatch/channel_handlers.h"
+#include "client/dispatch/handlers.h"
+#include "client/dispatch/hooks.h"
 #include "client/redundancy/change_over.h"
-#include "client/unicomdisp.h"
 #include "quillon/blobs/dbblobreadwrite.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/databases/database_definitions.h"

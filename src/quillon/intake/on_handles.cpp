@@ -3,8 +3,8 @@
 #include <string>
 #include <utility>
 
-#include "console/cono.h"
-#include "console/textlog.h"
+#include "console/hub/hub.h"
+#include "console/monitors/text_log.h"
 #include "foundation/text/image.h"
 #include "messages/m-o/browser.h"
 #include "quillon/core/log.h"

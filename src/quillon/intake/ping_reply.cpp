@@ -1,6 +1,6 @@
 #include "quillon/intake/ping_reply.h"
 
-#include "client/send.h"
+#include "client/connection/send.h"
 
 namespace ping_reply {
 

@@ -8,13 +8,13 @@
 #include <string>
 #include <utility>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 #include "foundation/text/image.h"
-#include "foundation/text/sfutf16.h"
-#include "foundation/text/sfutf8.h"
+#include "foundation/text/utf16.h"
+#include "foundation/text/utf8.h"
 #include "quillon/nrstruct_sql/spelled_values.h"
 #include "values/nrcalendar/calendar.h"
-#include "values/nrcalendar/odbc.h"
+#include "values/nrcalendar/odbc_times.h"
 
 namespace nrstruct_sql {
 

@@ -6,7 +6,7 @@
 
 #include "foundation/text/case_map.h"
 #include "foundation/text/image.h"
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/fetch_buffer.h"
 #include "quillon/nrstruct_sql/statement.h"

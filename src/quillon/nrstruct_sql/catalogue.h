@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/text/sbutf8.h"
-#include "messages/records/sqlrec32.h"
+#include "foundation/text/bounded_text.h"
+#include "messages/records/configuration_records.h"
 #include "quillon/nrstruct_sql/connection.h"
 
 namespace nrstruct_sql {

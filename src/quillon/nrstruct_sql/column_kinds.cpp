@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace nrstruct_sql {
 

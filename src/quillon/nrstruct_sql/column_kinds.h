@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "quillon/nrstruct_sql/odbc.h"
 #include "values/global/enumerations.h"
 

@@ -5,17 +5,17 @@
 #include <cstdlib>
 #include <utility>
 
-#include "console/qln_trace.h"
-#include "foundation/checked.h"
+#include "base/checked.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/case_map.h"
-#include "foundation/text/sfutf8.h"
-#include "foundation/text/sfutf8_search.h"
-#include "process/arguments.h"
-#include "process/os_services_env.h"
-#include "process/threadvalue.h"
+#include "foundation/text/utf8.h"
+#include "foundation/text/utf8_search.h"
+#include "process/arguments/arguments.h"
+#include "process/os/environment.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/statement.h"
 
 namespace nrstruct_sql {

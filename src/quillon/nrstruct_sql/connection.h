@@ -11,8 +11,8 @@
 #include <string_view>
 #include <vector>
 
-#include "console/textlog.h"
-#include "foundation/text/sbutf8.h"
+#include "console/monitors/text_log.h"
+#include "foundation/text/bounded_text.h"
 #include "quillon/nrstruct_sql/driver_facts.h"
 #include "quillon/nrstruct_sql/odbc.h"
 #include "quillon/nrstruct_sql/positions.h"

@@ -1,10 +1,10 @@
 #include "quillon/nrstruct_sql/diagnostics.h"
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "messages/m-db/requests.h"
 #include "messages/m-log/log.h"
-#include "process/threadvalue.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
+#include "process/threads/last_sql_error.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/statement.h"
 
 namespace nrstruct_sql {

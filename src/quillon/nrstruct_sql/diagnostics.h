@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "messages/core/message.h"
 #include "quillon/nrstruct_sql/connection.h"
 
@@ -29,7 +29,7 @@ void trace_sql(const TDBCONNECTION& connection, const Text& text) {
 }
 
 // Reads the driver's diagnostics of the statement, of the connection for an empty one, into the thread's last SQL error
-// (process/threadvalue.h). False, and a code of 1 where there was none, when the connection is not open.
+// (process/threads/last_sql_error.h). False, and a code of 1 where there was none, when the connection is not open.
 bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement);
 
 // The standard reactions to a failed ODBC call: mark the connection broken, read the diagnostics and, if there were any to

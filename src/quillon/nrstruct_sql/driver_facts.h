@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 
 namespace nrstruct_sql {
 

@@ -5,7 +5,7 @@
 #include <iterator>
 
 #include "foundation/text/image.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 
 namespace nrstruct_sql {
 

@@ -4,11 +4,11 @@
 #include <cmath>
 #include <string_view>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
-#include "foundation/text/sfutf8.h"
-#include "foundation/text/sfutf8_search.h"
-#include "values/nrcalendar/lnk.h"
+#include "foundation/text/utf8.h"
+#include "foundation/text/utf8_search.h"
+#include "values/nrcalendar/field_times.h"
 #include "values/nrcalendar/pictures.h"
 
 namespace nrstruct_sql {

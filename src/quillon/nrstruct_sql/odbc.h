@@ -13,7 +13,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/text/sfutf16.h"
+#include "foundation/text/utf16.h"
 
 namespace nrstruct_sql {
 

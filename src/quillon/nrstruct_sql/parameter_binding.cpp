@@ -3,8 +3,8 @@
 #include <span>
 #include <string>
 
-#include "console/qln_trace.h"
-#include "foundation/checked.h"
+#include "base/checked.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/literal.h"

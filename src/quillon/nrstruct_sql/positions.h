@@ -13,7 +13,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace nrstruct_sql {
 

@@ -7,13 +7,13 @@
 #include <string>
 #include <vector>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
-#include "foundation/text/sfutf8_search.h"
+#include "foundation/text/utf8_search.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/literal.h"
+#include "quillon/nrstruct_sql/parameter_directions.h"
 #include "quillon/nrstruct_sql/procedure_outputs.h"
-#include "quillon/nrstruct_sql/procparameters.h"
 #include "quillon/nrstruct_sql/row_values.h"
 #include "values/global/record.h"
 

@@ -9,8 +9,8 @@
 namespace nrstruct_sql {
 
 // Executes a text once for each row of a record, whose columns are the values of its markers: "call p(in ?, out ?)"; the words
-// are explained in procparameters.h. Every output that an execution has changed goes into its place in the record, with the
-// time of the execution. A cell of a kind that no column has goes in as NULL or 0, and comes back as a cell without `VALID`
+// are explained in parameter_directions.h. Every output that an execution has changed goes into its place in the record, with
+// the time of the execution. A cell of a kind that no column has goes in as NULL or 0, and comes back as a cell without `VALID`
 // of its parameter's kind.
 //
 // A failure is reported. It takes back what all rows have changed, where the connection commits by itself, but not what the

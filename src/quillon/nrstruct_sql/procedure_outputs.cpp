@@ -4,7 +4,7 @@
 
 #include "foundation/text/case_map.h"
 #include "foundation/text/image.h"
-#include "foundation/text/sfutf8_search.h"
+#include "foundation/text/utf8_search.h"
 
 namespace nrstruct_sql {
 

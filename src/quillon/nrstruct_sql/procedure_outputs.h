@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "quillon/nrstruct_sql/fetch_buffer.h"
-#include "quillon/nrstruct_sql/procparameters.h"
+#include "quillon/nrstruct_sql/parameter_directions.h"
 
 namespace nrstruct_sql {
 

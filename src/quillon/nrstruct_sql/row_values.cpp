@@ -1,6 +1,6 @@
 #include "quillon/nrstruct_sql/row_values.h"
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
 
 namespace nrstruct_sql {

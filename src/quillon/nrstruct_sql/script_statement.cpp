@@ -5,12 +5,12 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/auxutil.h"
 #include "foundation/text/image.h"
+#include "foundation/text/order_by.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/parameter_binding.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
 #include "values/nrcalendar/clock.h"
 
 namespace nrstruct_sql {

@@ -5,15 +5,15 @@
 #include <optional>
 #include <utility>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
-#include "foundation/text/sfutf8_search.h"
+#include "foundation/text/utf8_search.h"
 #include "platform/memory.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/parameter_binding.h"
 #include "quillon/nrstruct_sql/select_text.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
 #include "values/global/record.h"
 
 namespace nrstruct_sql {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/text/auxutil.h"
+#include "foundation/text/order_by.h"
 
 namespace nrstruct_sql {
 

@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <iterator>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace nrstruct_sql {
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "foundation/checked.h"
-#include "foundation/text/auxutil.h"
+#include "base/checked.h"
+#include "foundation/text/order_by.h"
 #include "quillon/nrstruct_sql/column_kinds.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 
 namespace nrstruct_sql {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/sfutf8_search.h"
+#include "foundation/text/utf8_search.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/tables/record_read.h"
 

@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "foundation/text/image.h"
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/core/access.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"

@@ -7,13 +7,13 @@
 #include <utility>
 #include <vector>
 
-#include "console/qln_trace.h"
-#include "foundation/checked.h"
+#include "base/checked.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/literal.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/row_values.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
 #include "quillon/tables/column_parameter.h"
 #include "values/global/record.h"
 

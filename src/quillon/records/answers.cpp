@@ -1,13 +1,13 @@
 #include "quillon/records/answers.h"
 
-#include "client/send.h"
-#include "console/cono.h"
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
+#include "client/connection/send.h"
+#include "console/hub/hub.h"
 #include "messages/m-db/requests.h"
 #include "messages/m-o/notices.h"
-#include "process/arguments.h"
-#include "process/debuginfo.h"
-#include "process/threadvalue.h"
+#include "process/arguments/arguments.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/threads/last_sql_error.h"
 
 namespace utility {
 

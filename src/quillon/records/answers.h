@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "messages/core/message.h"
-#include "messages/records/mess32.h"
+#include "messages/records/shared_records.h"
 
 namespace utility {
 

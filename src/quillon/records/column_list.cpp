@@ -5,8 +5,8 @@
 #include <string>
 #include <utility>
 
-#include "console/textlog.h"
-#include "process/strutils.h"
+#include "console/monitors/text_log.h"
+#include "process/texts/text_fields.h"
 
 namespace utility {
 

@@ -20,7 +20,7 @@
 
 #include <cstdint>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 
 namespace utility {
 

@@ -7,12 +7,12 @@
 #include <string>
 #include <string_view>
 
-#include "console/textlog.h"
-#include "foundation/containers/protected_tree.h"
-#include "foundation/containers/tree.h"
-#include "messages/records/mess32.h"
-#include "messages/records/sqlrec32.h"
-#include "process/synchro.h"
+#include "console/monitors/text_log.h"
+#include "foundation/containers/ordered_table.h"
+#include "foundation/containers/shared_table.h"
+#include "messages/records/configuration_records.h"
+#include "messages/records/shared_records.h"
+#include "process/locks/locks.h"
 #include "quillon/records/parameters.h"
 #include "quillon/records/snapshot.h"
 #include "quillon/records/statistics.h"

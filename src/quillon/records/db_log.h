@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "console/qln_trace.h"
-#include "console/textlog.h"
+#include "console/monitors/database_trace.h"
+#include "console/monitors/text_log.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/records/databases.h"
 #include "quillon/records/worker_record.h"

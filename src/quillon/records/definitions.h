@@ -17,11 +17,11 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/containers/protected_tree.h"
-#include "foundation/text/sbutf8.h"
-#include "messages/records/mess32.h"
-#include "messages/records/sqlrec32.h"
-#include "process/synchro.h"
+#include "foundation/containers/shared_table.h"
+#include "foundation/text/bounded_text.h"
+#include "messages/records/configuration_records.h"
+#include "messages/records/shared_records.h"
+#include "process/locks/locks.h"
 #include "quillon/nrstruct_sql/catalogue.h"
 #include "quillon/records/snapshot.h"
 #include "quillon/records/statistics.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <optional>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/case_map.h"
-#include "foundation/text/sfutf8.h"
-#include "process/strutils.h"
+#include "foundation/text/utf8.h"
+#include "process/texts/text_fields.h"
 
 namespace utility {
 

@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/text/sbutf8.h"
+#include "foundation/text/bounded_text.h"
 
 namespace utility {
 

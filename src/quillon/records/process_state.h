@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "messages/m/connection.h"
-#include "messages/records/mess32.h"
-#include "process/arguments.h"
+#include "messages/records/shared_records.h"
+#include "process/arguments/arguments.h"
 #include "quillon/records/parameters.h"
 
 namespace utility {

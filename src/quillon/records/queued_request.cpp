@@ -5,7 +5,7 @@
 #include <optional>
 #include <utility>
 
-#include "console/cono.h"
+#include "console/hub/hub.h"
 #include "messages/core/class_registry.h"
 #include "messages/m/roots.h"
 

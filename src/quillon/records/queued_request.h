@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-#include "foundation/memory/rt_util.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "messages/core/message.h"
 #include "platform/nameless_file.h"
 #include "quillon/records/definitions.h"

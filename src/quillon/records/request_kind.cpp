@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 
 namespace utility {
 

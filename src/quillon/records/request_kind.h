@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "messages/m-db/requests.h"
 
 namespace utility {

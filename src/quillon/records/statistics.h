@@ -8,8 +8,8 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/checked.h"
-#include "foundation/enumeration.h"
+#include "base/checked.h"
+#include "base/enumeration.h"
 #include "quillon/records/request_kind.h"
 
 namespace utility {

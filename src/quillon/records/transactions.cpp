@@ -7,10 +7,10 @@
 #include <mutex>
 #include <utility>
 
-#include "console/actionmonitor.h"
-#include "foundation/containers/tree.h"
+#include "console/monitors/action_monitor.h"
+#include "foundation/containers/ordered_table.h"
 #include "platform/lock_order.h"
-#include "process/strutils.h"
+#include "process/texts/text_fields.h"
 
 namespace utility {
 

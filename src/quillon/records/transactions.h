@@ -19,8 +19,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/enumeration.h"
-#include "foundation/text/sbutf8.h"
+#include "base/enumeration.h"
+#include "foundation/text/bounded_text.h"
 #include "messages/m-db/requests.h"
 #include "quillon/records/definitions.h"
 #include "quillon/records/worker_record.h"

@@ -1,6 +1,6 @@
 #include "quillon/records/worker_position.h"
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 #include "foundation/text/image.h"
 
 namespace utility {

@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "console/cono.h"
-#include "foundation/memory/rt_util.h"
+#include "console/hub/hub.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/image.h"
 #include "quillon/records/queued_request.h"
 #include "quillon/records/transactions.h"

@@ -13,8 +13,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/text/sbutf8.h"
-#include "process/semqueue.h"
+#include "foundation/text/bounded_text.h"
+#include "process/locks/work_queue.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/records/connection_state.h"
 #include "quillon/records/databases.h"

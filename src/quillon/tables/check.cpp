@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/records/db_log.h"
 

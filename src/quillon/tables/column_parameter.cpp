@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
 
 namespace nrstruct_sql {

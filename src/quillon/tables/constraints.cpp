@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/core/report_texts.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "values/global/record.h"

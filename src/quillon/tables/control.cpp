@@ -6,7 +6,7 @@
 
 #include "foundation/text/image.h"
 #include "messages/m-db/answers.h"
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/core/refresh.h"
 #include "quillon/records/db_log.h"
 #include "quillon/tables/constraints.h"

@@ -9,7 +9,7 @@
 #include "quillon/nrstruct_sql/statement.h"
 #include "quillon/tables/column_parameter.h"
 #include "values/nrcalendar/calendar.h"
-#include "values/nrcalendar/lnk.h"
+#include "values/nrcalendar/field_times.h"
 #include "values/nrcalendar/pictures.h"
 
 namespace nrstruct_sql {

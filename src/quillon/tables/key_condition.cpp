@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"

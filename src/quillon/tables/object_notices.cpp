@@ -3,8 +3,8 @@
 #include <string>
 #include <utility>
 
-#include "client/send.h"
-#include "console/textlog.h"
+#include "client/connection/send.h"
+#include "console/monitors/text_log.h"
 #include "foundation/text/image.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/records/databases.h"

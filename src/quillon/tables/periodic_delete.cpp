@@ -7,8 +7,8 @@
 #include <string_view>
 #include <thread>
 
-#include "console/qln_trace.h"
-#include "foundation/memory/rt_util.h"
+#include "console/monitors/database_trace.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/case_map.h"
 #include "platform/process_figures.h"
 #include "platform/thread.h"

@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
-#include "quillon/core/systemalarms.h"
+#include "quillon/core/system_alarms.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/fetch_buffer.h"

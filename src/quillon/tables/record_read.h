@@ -6,7 +6,7 @@
 #include <optional>
 #include <string_view>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "quillon/tables/key_condition.h"
 
 namespace nrstruct_sql {

@@ -7,9 +7,9 @@
 #include <utility>
 #include <vector>
 
-#include "console/qln_trace.h"
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/literal.h"

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "console/cono.h"
+#include "console/hub/hub.h"
 #include "foundation/text/image.h"
 #include "messages/m-db/answers.h"
 #include "quillon/core/report_texts.h"

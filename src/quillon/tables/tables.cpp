@@ -6,10 +6,10 @@
 #include <string_view>
 #include <utility>
 
-#include "console/textlog.h"
-#include "foundation/memory/rt_util.h"
+#include "console/monitors/text_log.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/image.h"
-#include "quillon/core/systemalarms.h"
+#include "quillon/core/system_alarms.h"
 #include "quillon/records/column_list.h"
 #include "quillon/records/databases.h"
 

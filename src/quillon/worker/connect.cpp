@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "foundation/text/image.h"
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/core/log.h"
 #include "quillon/records/answers.h"
 #include "quillon/records/db_log.h"

@@ -7,14 +7,14 @@
 #include <string_view>
 #include <utility>
 
-#include "client/process_message.h"
-#include "client/transstore_data.h"
-#include "console/cono.h"
-#include "foundation/checked.h"
+#include "base/checked.h"
+#include "client/dispatch/process_message.h"
+#include "client/transactions/transaction_store.h"
+#include "console/hub/hub.h"
 #include "messages/core/class_registry.h"
 #include "platform/lock_order.h"
-#include "process/debuginfo.h"
-#include "process/propdata2.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/settings/property_sets.h"
 #include "values/global/conversions.h"
 
 namespace dbctx {

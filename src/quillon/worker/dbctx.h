@@ -6,7 +6,7 @@
 
 #include <memory>
 
-#include "client/unicom.h"
+#include "client/dispatch/channel.h"
 #include "messages/m-db/requests.h"
 #include "quillon/worker/session_context.h"
 

@@ -1,4 +1,4 @@
-#include "console/textlog.h"
+#include "console/monitors/text_log.h"
 #include "quillon/core/handle_listing.h"
 #include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"

@@ -5,7 +5,7 @@
 
 #include "foundation/text/image.h"
 #include "platform/thread.h"
-#include "process/debuginfo.h"
+#include "process/diagnostics/debug_categories.h"
 #include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/records/db_log.h"

@@ -10,7 +10,7 @@
 #include <memory>
 #include <string>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "messages/m-db/requests.h"
 #include "quillon/records/worker_record.h"
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <utility>
 
-#include "console/cono.h"
-#include "foundation/memory/rt_util.h"
+#include "console/hub/hub.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/image.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/core/log.h"

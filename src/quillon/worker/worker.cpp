@@ -6,11 +6,11 @@
 #include <string>
 #include <utility>
 
-#include "foundation/memory/rt_util.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/image.h"
 #include "messages/core/class_registry.h"
-#include "process/assertutils.h"
-#include "process/threadvalue.h"
+#include "process/diagnostics/assertions.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/core/durations.h"
 #include "quillon/core/log.h"
 #include "quillon/records/db_log.h"

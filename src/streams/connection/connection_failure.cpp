@@ -2,9 +2,9 @@
 
 #include <exception>
 
-#include "console/errortolog.h"
-#include "process/assertutils.h"
-#include "values/cono_lines.h"
+#include "console/faults/fatal_report.h"
+#include "process/diagnostics/assertions.h"
+#include "values/lines.h"
 
 namespace ipc {
 

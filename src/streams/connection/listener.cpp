@@ -5,16 +5,16 @@
 #include <string>
 #include <utility>
 
-#include "console/errortolog.h"
+#include "console/faults/fatal_report.h"
 #include "foundation/text/image.h"
-#include "foundation/text/taskname.h"
+#include "foundation/text/task_name.h"
 #include "platform/socket_error.h"
-#include "process/debuginfo.h"
-#include "process/os_services.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/os/services.h"
 #include "streams/connection/connection_failure.h"
-#include "streams/core/taskpool_pools.h"
-#include "streams/sockets/dico_commsock.h"
-#include "values/cono_lines.h"
+#include "streams/core/thread_pools.h"
+#include "streams/sockets/tcp_sockets.h"
+#include "values/lines.h"
 
 namespace ipc::server {
 

@@ -1,7 +1,7 @@
 #include "streams/connection/raw_dispatcher.h"
 
-#include "foundation/errors.h"
-#include "values/cono_lines.h"
+#include "base/errors.h"
+#include "values/lines.h"
 
 namespace dcsd_rawstream_imp {
 

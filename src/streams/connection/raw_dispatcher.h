@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "process/dico_serviceid.h"
+#include "process/identity/service_ids.h"
 #include "streams/tcpip/raw_stream.h"
 
 namespace dcsd_rawstream_imp {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "streams/sockets/commsockinfo.h"
+#include "streams/sockets/own_addresses.h"
 
 namespace dicosite {
 

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "foundation/text/image.h"
-#include "streams/sockets/dico_commsock.h"
-#include "values/cono_lines.h"
+#include "streams/sockets/tcp_sockets.h"
+#include "values/lines.h"
 
 namespace dcsd_sockaccept_imp {
 

@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "process/dico_serviceid.h"
-#include "process/synchro.h"
+#include "process/identity/service_ids.h"
+#include "process/locks/locks.h"
 #include "streams/tcpip/socket_acceptors.h"
 
 namespace dcsd_sockaccept_imp {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/text/charenc_conv.h"
-#include "foundation/text/sfutf8.h"
+#include "foundation/text/code_pages.h"
+#include "foundation/text/utf8.h"
 #include "streams/core/data_streams.h"
 #include "streams/core/input_filters.h"
 #include "streams/tls/tls_streams.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 using dico_serviceid::TSERVICEID;
 using t3datainputstream::TDATAINPUTSTREAM;

@@ -14,10 +14,10 @@
 #include <string_view>
 #include <vector>
 
-#include "process/dico_serviceid.h"
-#include "streams/core/dcsd_stream.h"
+#include "process/identity/service_ids.h"
 #include "streams/core/stream_chain.h"
-#include "streams/tls/tls_params.h"
+#include "streams/core/stream_dispatcher.h"
+#include "streams/tls/tls_settings.h"
 
 namespace stream_header {
 

@@ -3,16 +3,16 @@
 #include <string_view>
 #include <utility>
 
-#include "console/version_info.h"
+#include "console/texts/version.h"
 #include "foundation/text/image.h"
-#include "process/dico_serviceid.h"
+#include "process/identity/service_ids.h"
 #include "streams/connection/stream_header.h"
 #include "streams/core/data_streams.h"
 #include "streams/dualtcpip/connector.h"
 #include "streams/shmem/rendezvous.h"
-#include "streams/sockets/dico_commsock.h"
+#include "streams/sockets/tcp_sockets.h"
 #include "streams/tcpip/tcpip_streams.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace ipc {
 

@@ -10,10 +10,10 @@
 #include <memory>
 #include <string>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "streams/core/stream_chain.h"
-#include "streams/sockets/ipc.h"
-#include "streams/tls/tls_params.h"
+#include "streams/sockets/transport_choice.h"
+#include "streams/tls/tls_settings.h"
 
 namespace ipc {
 

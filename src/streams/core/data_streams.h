@@ -9,8 +9,8 @@
 #include <span>
 #include <string_view>
 
-#include "foundation/checked.h"
-#include "foundation/root_stream.h"
+#include "base/checked.h"
+#include "base/root_stream.h"
 #include "foundation/streams/output_stream.h"
 #include "streams/core/input_stream.h"
 

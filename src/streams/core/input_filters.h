@@ -1,13 +1,13 @@
 // The reading halves of the filters between a connection's transport and its protocol. What they read, their partners write:
-// see foundation/streams/krvcr.h for the scrambled form, foundation/streams/blzpack.h for the compressed one.
+// see foundation/streams/scrambler.h for the scrambled form, foundation/streams/compressor.h for the compressed one.
 #pragma once
 
 #include <array>
 #include <cstdint>
 #include <memory>
 
-#include "foundation/streams/blzpack.h"
-#include "foundation/streams/krvcr.h"
+#include "foundation/streams/compressor.h"
+#include "foundation/streams/scrambler.h"
 #include "streams/core/data_streams.h"
 #include "streams/core/input_stream.h"
 #include "streams/core/stream_chain.h"

@@ -16,7 +16,7 @@
 #include <string>
 #include <utility>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace t3inputstream {
 

@@ -8,7 +8,7 @@
 #include <span>
 
 #include "foundation/streams/chain_buffer.h"
-#include "process/itsignal.h"
+#include "process/locks/signal.h"
 #include "streams/core/input_stream.h"
 
 namespace t3inputstream_mem {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 
 namespace t3streamchain {
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 
 namespace tls_params {
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <utility>
 
-#include "foundation/containers/fastset.h"
+#include "foundation/containers/indexed_set.h"
 #include "streams/dualtcpip/channel_jobs.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/dualtcpip/dual_streams.h"

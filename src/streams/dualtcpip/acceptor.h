@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "streams/core/dcsd_stream.h"
+#include "streams/core/stream_dispatcher.h"
 #include "streams/dualtcpip/channels.h"
 #include "streams/tcpip/socket_acceptors.h"
 

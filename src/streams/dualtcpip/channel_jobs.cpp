@@ -5,12 +5,12 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/text/taskname.h"
-#include "process/workertask.h"
-#include "streams/core/taskpool_pools.h"
+#include "foundation/text/task_name.h"
+#include "process/threads/worker_pools.h"
+#include "streams/core/thread_pools.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/dualtcpip/watchdog.h"
-#include "streams/sockets/dico_commsock.h"
+#include "streams/sockets/tcp_sockets.h"
 
 namespace t3iostream_dualtcpip {
 

@@ -5,7 +5,7 @@
 #include <chrono>
 #include <cstdint>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 
 namespace t3iostream_dualtcpip {
 

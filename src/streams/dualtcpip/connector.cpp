@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "foundation/text/image.h"
-#include "process/dico_serviceid.h"
+#include "process/identity/service_ids.h"
 #include "streams/dualtcpip/channel_jobs.h"
 #include "streams/dualtcpip/diagnostics.h"
-#include "streams/sockets/dico_commsock.h"
+#include "streams/sockets/tcp_sockets.h"
 #include "streams/tcpip/tcpip_streams.h"
 
 namespace t3iostream_dualtcpip {

@@ -8,11 +8,11 @@
 
 #include "foundation/text/image.h"
 #include "platform/thread.h"
-#include "process/assertutils.h"
-#include "process/debuginfo.h"
-#include "process/periodic_actions.h"
+#include "process/diagnostics/assertions.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/threads/periodic_actions.h"
 #include "streams/dualtcpip/shared_stream.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace t3iostream_dualtcpip {
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "process/rti.h"
+#include "process/diagnostics/run_time_information.h"
 #include "streams/dualtcpip/channels.h"
 
 namespace t3iostream_dualtcpip {

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "streams/sockets/dico_commsock.h"
+#include "streams/sockets/tcp_sockets.h"
 
 namespace t3iostream_dualtcpip {
 

@@ -14,9 +14,9 @@
 #include <optional>
 #include <span>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 #include "streams/dualtcpip/frames.h"
-#include "streams/sockets/commsocket.h"
+#include "streams/sockets/socket.h"
 
 namespace t3iostream_dualtcpip {
 

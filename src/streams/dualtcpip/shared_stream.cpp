@@ -7,7 +7,7 @@
 #include "foundation/text/image.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/dualtcpip/watchdog.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace t3iostream_dualtcpip {
 

@@ -22,13 +22,13 @@
 #include <string_view>
 #include <utility>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "platform/event.h"
-#include "process/rti.h"
+#include "process/diagnostics/run_time_information.h"
 #include "streams/dualtcpip/channels.h"
 #include "streams/dualtcpip/frames.h"
 #include "streams/dualtcpip/handshake.h"
-#include "streams/sockets/commsocket.h"
+#include "streams/sockets/socket.h"
 
 namespace t3iostream_dualtcpip {
 

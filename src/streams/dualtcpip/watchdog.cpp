@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "process/periodic_actions.h"
+#include "process/threads/periodic_actions.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/dualtcpip/shared_stream.h"
 

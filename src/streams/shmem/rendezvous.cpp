@@ -5,10 +5,10 @@
 #include <string>
 #include <utility>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "foundation/text/image.h"
-#include "process/assertutils.h"
-#include "streams/shmem/shmem_utils.h"
+#include "process/diagnostics/assertions.h"
+#include "streams/shmem/named_memory.h"
 
 namespace shmem_rendezvous {
 

@@ -17,9 +17,9 @@
 
 #include "platform/shared_objects.h"
 #include "platform/thread.h"
-#include "streams/core/dcsd_stream.h"
 #include "streams/core/stream_chain.h"
-#include "streams/shmem/shmem2_streams.h"
+#include "streams/core/stream_dispatcher.h"
+#include "streams/shmem/channel_streams.h"
 
 namespace shmem_rendezvous {
 

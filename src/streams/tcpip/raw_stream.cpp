@@ -1,7 +1,7 @@
 #include "streams/tcpip/raw_stream.h"
 
-#include "foundation/errors.h"
-#include "streams/sockets/dico_commsock.h"
+#include "base/errors.h"
+#include "streams/sockets/tcp_sockets.h"
 
 namespace rawstream_stcpip {
 

@@ -6,7 +6,7 @@
 #include <span>
 #include <string>
 
-#include "streams/sockets/commsocket.h"
+#include "streams/sockets/socket.h"
 
 namespace rawstream {
 

@@ -4,8 +4,8 @@
 // once. What the dispatcher behind it raises passes through, and the connection is closed.
 #pragma once
 
-#include "streams/core/dcsd_stream.h"
-#include "streams/sockets/commsocket.h"
+#include "streams/core/stream_dispatcher.h"
+#include "streams/sockets/socket.h"
 #include "streams/tcpip/raw_stream.h"
 
 namespace dcsd_sockaccept {

@@ -4,10 +4,10 @@
 #include <chrono>
 #include <utility>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "foundation/text/image.h"
 #include "platform/socket_options.h"
-#include "streams/sockets/dico_commsock.h"
+#include "streams/sockets/tcp_sockets.h"
 
 namespace t3sharedsocket {
 

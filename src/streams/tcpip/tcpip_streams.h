@@ -13,7 +13,7 @@
 #include "foundation/streams/output_stream.h"
 #include "streams/core/input_stream.h"
 #include "streams/core/stream_chain.h"
-#include "streams/sockets/commsocket.h"
+#include "streams/sockets/socket.h"
 
 namespace t3sharedsocket {
 

@@ -4,8 +4,8 @@
 
 #include <openssl/pem.h>
 
-#include "foundation/checked.h"
-#include "values/nrcalendar/lnk.h"
+#include "base/checked.h"
+#include "values/nrcalendar/field_times.h"
 
 namespace ssl::certificates {
 

@@ -6,10 +6,10 @@
 
 #include <openssl/err.h>
 
-#include "foundation/checked.h"
-#include "foundation/text/charenc_conv.h"
+#include "base/checked.h"
+#include "foundation/text/code_pages.h"
 #include "streams/tls/certificates.h"
-#include "streams/tls/ssl_thin.h"
+#include "streams/tls/library_binding.h"
 
 namespace t3iostream_tls {
 

@@ -7,10 +7,10 @@
 #include <openssl/err.h>
 
 #include "foundation/text/image.h"
-#include "foundation/text/taskname.h"
-#include "streams/tls/ssl_thin.h"
+#include "foundation/text/task_name.h"
+#include "streams/tls/library_binding.h"
 #include "streams/tls/tls_session.h"
-#include "values/cono_lines.h"
+#include "values/lines.h"
 
 namespace t3iostream_tls {
 

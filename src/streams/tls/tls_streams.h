@@ -18,7 +18,7 @@
 
 #include "foundation/streams/output_stream.h"
 #include "streams/core/input_stream.h"
-#include "streams/tls/tls_params.h"
+#include "streams/tls/tls_settings.h"
 #include "values/nrcalendar/clock.h"
 
 namespace t3iostream_tls {

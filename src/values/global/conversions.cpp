@@ -1,6 +1,6 @@
 #include "values/global/conversions.h"
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 #include "foundation/text/image.h"
 
 namespace global {

@@ -3,7 +3,7 @@
 #include <array>
 #include <string>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace global {
 

@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 
 namespace global {
 

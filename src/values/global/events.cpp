@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace global {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace global::lnktypes {
 

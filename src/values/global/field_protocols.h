@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/enumeration.h"
+#include "base/enumeration.h"
 
 namespace global::lnktypes {
 

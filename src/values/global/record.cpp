@@ -1,6 +1,6 @@
 #include "values/global/record.h"
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 #include "values/nrcalendar/clock.h"
 
 namespace global {

@@ -13,7 +13,7 @@
 #include <utility>
 #include <variant>
 
-#include "foundation/root_stream.h"
+#include "base/root_stream.h"
 #include "values/global/enumerations.h"
 #include "values/global/value_array.h"
 #include "values/global/value_id.h"

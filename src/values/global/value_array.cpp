@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/checked.h"
+#include "base/checked.h"
 #include "values/global/value.h"
 
 namespace global {

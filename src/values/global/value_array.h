@@ -7,7 +7,7 @@
 #include <span>
 #include <utility>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 namespace root_stream {
 class ROOT_STREAM;

@@ -4,7 +4,7 @@
 #include <atomic>
 #include <limits>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "foundation/text/image.h"
 #include "values/global/enumerations.h"
 

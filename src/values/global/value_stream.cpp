@@ -9,7 +9,7 @@
 //     element  = kind:u8 header payload            any kind; `ARR` and codes above 11 have no payload
 #include <algorithm>
 
-#include "foundation/text/suutf8.h"
+#include "foundation/text/unbounded_text.h"
 #include "values/global/value.h"
 
 namespace global {

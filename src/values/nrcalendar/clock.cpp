@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <mutex>
 
-#include "foundation/memory/nros_primitives.h"
+#include "foundation/clocks/base_clock.h"
 
 namespace nrcalendar {
 

@@ -9,8 +9,8 @@
 #include <cmath>
 #include <cstdint>
 
-#include "foundation/checked.h"
-#include "foundation/errors.h"
+#include "base/checked.h"
+#include "base/errors.h"
 
 namespace nrcalendar {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/memory/float_math.h"
+#include "base/float_math.h"
 
 namespace nrcalendar {
 

@@ -7,7 +7,7 @@
 #include <optional>
 #include <span>
 
-#include "foundation/text/sfutf8.h"
+#include "foundation/text/utf8.h"
 #include "values/nrcalendar/days.h"
 
 namespace nrcalendar {

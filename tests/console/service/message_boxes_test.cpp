@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/written_lines.h"
+#include "tests/support/written_lines.h"
 
 TEST(MessageBoxes, AreLinesThatNobodyAnswers) {
     const WrittenLines written;

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "console/service/service_control.h"
-#include "process/arguments.h"
-#include "tests/written_lines.h"
+#include "process/arguments/arguments.h"
+#include "tests/support/written_lines.h"
 
 using namespace mainservice;
 

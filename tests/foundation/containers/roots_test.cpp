@@ -4,11 +4,11 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/containers/datastore.h"
-#include "foundation/containers/env_notifications.h"
+#include "foundation/containers/data_store.h"
+#include "foundation/containers/notifications.h"
 #include "foundation/containers/queue_item.h"
 #include "foundation/containers/runnable_action.h"
-#include "tests/foundation/byte_stream.h"
+#include "tests/support/byte_stream.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <cerrno>
 #include <cstring>
 
-#include "tests/foundation/memory/trace_file.h"
-#include "tests/temporary_directory.h"
+#include "tests/support/temporary_directory.h"
+#include "tests/support/trace_file.h"
 
 using namespace std::string_literals;
 

@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "tests/foundation/memory/trace_file.h"
-#include "tests/temporary_directory.h"
+#include "tests/support/temporary_directory.h"
+#include "tests/support/trace_file.h"
 
 using mirelox::Traceback;
 using testing::internal::CaptureStderr;

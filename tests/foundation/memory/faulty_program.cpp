@@ -1,7 +1,7 @@
 // A program with the allocator's door and a fault: "twice" releases a block twice, "late" writes into a released one.
 #include <string_view>
 
-#include "foundation/memory/krnmp.h"
+#include "foundation/memory/debug_heap_slots.h"
 
 char* volatile block;
 

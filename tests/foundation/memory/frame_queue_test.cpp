@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 TEST(FrameQueue, DeliversEachFrameAsOnePiece) {
     queue_frame4::TQUEUE queue;

@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/root_stream.h"
+#include "base/root_stream.h"
 #include "foundation/streams/memory_streams.h"
 
 using chain_buffer::Chain;

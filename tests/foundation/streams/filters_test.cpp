@@ -7,10 +7,10 @@
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
-#include "foundation/errors.h"
-#include "foundation/root_stream.h"
-#include "foundation/streams/blzpack.h"
-#include "foundation/streams/krvcr.h"
+#include "base/errors.h"
+#include "base/root_stream.h"
+#include "foundation/streams/compressor.h"
+#include "foundation/streams/scrambler.h"
 #include "tests/foundation/streams/recorder.h"
 #include "tests/foundation/streams/two_processes.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/text/charencoding.h"
-#include "foundation/text/sfutf8.h"
+#include "foundation/text/encodings.h"
+#include "foundation/text/utf8.h"
 
 using namespace krvu::sfutf8;
 using namespace krvu::sfutf8::utils;

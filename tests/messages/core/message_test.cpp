@@ -5,8 +5,8 @@
 
 #include "messages/core/class_registry.h"
 #include "messages/core/list.h"
-#include "messages/records/mess32.h"
-#include "tests/foundation/byte_stream.h"
+#include "messages/records/shared_records.h"
+#include "tests/support/byte_stream.h"
 
 using messages::List;
 

@@ -7,8 +7,8 @@
 
 #include "messages/core/class_registry.h"
 #include "messages/m-bcast/classes.h"
-#include "tests/foundation/byte_stream.h"
-#include "tests/written_lines.h"
+#include "tests/support/byte_stream.h"
+#include "tests/support/written_lines.h"
 
 using namespace m::bcast;
 using mess32::TRDSTATE;

@@ -5,7 +5,7 @@
 #include "messages/core/class_registry.h"
 #include "messages/m-ar/archives.h"
 #include "messages/m-auth/auth.h"
-#include "messages/m-bcast/bcast.h"
+#include "messages/m-bcast/broadcasts.h"
 #include "messages/m-d/database.h"
 #include "messages/m-l/lists.h"
 #include "messages/m-o/dictionary.h"

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "process/debuginfo.h"
+#include "process/diagnostics/debug_categories.h"
 
 using m::x::TACTIONCODE;
 using namespace m::x::debug;

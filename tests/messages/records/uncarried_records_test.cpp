@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "tests/foundation/byte_stream.h"
+#include "tests/support/byte_stream.h"
 
 using namespace mess32;
 

@@ -16,8 +16,8 @@
 #include "streams/core/data_streams.h"
 #include "tests/kernel/connected_pair.h"
 #include "tests/messages/stream/side.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 extern "C" std::size_t __sanitizer_get_current_allocated_bytes() __attribute__((weak));
 

@@ -9,9 +9,9 @@
 #include "messages/messdc/classes.h"
 #include "streams/connection/default_acceptors.h"
 #include "streams/connection/listener.h"
-#include "tests/eventually.h"
 #include "tests/kernel/remote_console.h"
-#include "tests/test_settings.h"
+#include "tests/support/eventually.h"
+#include "tests/support/test_settings.h"
 #include "values/nrcalendar/calendar.h"
 
 using cono::Line_Kind;

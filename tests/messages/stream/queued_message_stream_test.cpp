@@ -14,8 +14,8 @@
 #include "messages/m-o/values.h"
 #include "messages/m/classes.h"
 #include "tests/messages/stream/side.h"
-#include "tests/streams/memory_pipe.h"
-#include "tests/written_lines.h"
+#include "tests/support/memory_pipe.h"
+#include "tests/support/written_lines.h"
 
 namespace dcsp_stream_queuedmsg {
 namespace {

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "messages/stream/queued_message_stream.h"
-#include "streams/core/taskpool_pools.h"
+#include "streams/core/thread_pools.h"
 
 namespace dcsp_stream_queuedmsg {
 

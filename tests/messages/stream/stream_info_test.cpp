@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/messages/stream/side.h"
-#include "tests/streams/dualtcpip/site.h"
+#include "tests/support/dual_site.h"
 
 namespace t3iostream_dualtcpip {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/blobs/blob_read.h"
 #include "quillon/blobs/blob_update.h"
 #include "tests/quillon/nrstruct_sql/sql_layer.h"

@@ -5,7 +5,7 @@
 
 #include "messages/m-db/requests.h"
 #include "quillon/records/queued_request.h"
-#include "tests/client/connection_run.h"
+#include "tests/client/connection/connection_run.h"
 #include "tests/quillon/records/records.h"
 
 using namespace utility;

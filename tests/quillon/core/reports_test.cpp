@@ -4,9 +4,9 @@
 #include "quillon/core/access.h"
 #include "quillon/core/log.h"
 #include "quillon/core/report_texts.h"
-#include "quillon/core/systemalarms.h"
+#include "quillon/core/system_alarms.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "tests/client/connection_run.h"
+#include "tests/client/connection/connection_run.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/records/records.h"
 

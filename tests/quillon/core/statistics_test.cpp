@@ -3,7 +3,7 @@
 #include "quillon/core/durations.h"
 #include "quillon/records/databases.h"
 #include "tests/quillon/records/records.h"
-#include "tests/written_lines.h"
+#include "tests/support/written_lines.h"
 
 #include <gtest/gtest.h>
 

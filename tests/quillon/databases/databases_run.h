@@ -7,12 +7,12 @@
 #include <string_view>
 #include <utility>
 
-#include "client/message_queue.h"
+#include "client/dispatch/message_queue.h"
 #include "messages/m-db/answers.h"
 #include "messages/m/roots.h"
 #include "quillon/worker/executors.h"
 #include "quillon/worker/worker.h"
-#include "tests/client/connection_run.h"
+#include "tests/client/connection/connection_run.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/quillon/databases/end_workers.h"
 

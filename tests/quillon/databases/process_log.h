@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "console/textlog.h"
-#include "tests/test_settings.h"
+#include "console/monitors/text_log.h"
+#include "tests/support/test_settings.h"
 
 class ProcessLog {
 public:

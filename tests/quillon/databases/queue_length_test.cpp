@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "messages/m/connection.h"
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "quillon/records/queued_request.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/records/records.h"

@@ -2,7 +2,7 @@
 #include "quillon/databases/start_up.h"
 
 #include "messages/m-d/structures.h"
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/databases/database_definitions.h"
 #include "quillon/databases/new_connection.h"

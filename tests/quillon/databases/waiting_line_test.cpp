@@ -1,8 +1,8 @@
 // Requests that wait for a connection of their database.
 #include "quillon/databases/waiting_line.h"
 
-#include "process/arguments.h"
-#include "process/periodic_actions.h"
+#include "process/arguments/arguments.h"
+#include "process/threads/periodic_actions.h"
 #include "quillon/records/process_state.h"
 #include "tests/quillon/databases/databases_run.h"
 #include "tests/quillon/records/records.h"

@@ -8,7 +8,7 @@
 
 #include "messages/m-log/log.h"
 #include "messages/m-o/notices.h"
-#include "process/periodic_actions.h"
+#include "process/threads/periodic_actions.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/databases/database_definitions.h"
 #include "quillon/databases/redundancy_change.h"

@@ -3,7 +3,7 @@
 #include "messages/m-d/database.h"
 #include "messages/m-d/structures.h"
 #include "platform/process_figures.h"
-#include "process/periodic_actions.h"
+#include "process/threads/periodic_actions.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/core/refresh.h"

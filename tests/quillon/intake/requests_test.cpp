@@ -1,7 +1,7 @@
 // The way of each request: to which connection, or why not.
 #include <semaphore>
 
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "quillon/core/refresh.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/intake/intake_run.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/nrstruct_sql/sql_layer.h"
 #include "tests/quillon/nrstruct_sql/structure_column.h"

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "tests/quillon/nrstruct_sql/sql_layer.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "console/qln_trace.h"
-#include "process/debuginfo.h"
+#include "console/monitors/database_trace.h"
+#include "process/diagnostics/debug_categories.h"
 #include "tests/quillon/nrstruct_sql/sql_layer.h"
 
 using namespace nrstruct_sql;

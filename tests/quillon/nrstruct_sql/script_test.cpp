@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
-#include "console/qln_trace.h"
-#include "process/debuginfo.h"
-#include "process/threadvalue.h"
+#include "console/monitors/database_trace.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "tests/odbc/script.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/select_text.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
 #include "tests/odbc/script.h"
 #include "tests/quillon/nrstruct_sql/structure_column.h"
 

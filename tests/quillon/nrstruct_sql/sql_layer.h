@@ -12,7 +12,7 @@
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "tests/odbc/data_sources.h"
-#include "tests/written_lines.h"
+#include "tests/support/written_lines.h"
 
 // Collects what reports send to the kernel: "log TEXT" and "requester ID: TEXT".
 class SentReports {

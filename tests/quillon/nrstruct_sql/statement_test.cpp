@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "process/threadvalue.h"
-#include "quillon/nrstruct_sql/sql_3x.h"
+#include "process/threads/last_sql_error.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "tests/quillon/nrstruct_sql/sql_layer.h"
 
 using namespace nrstruct_sql;

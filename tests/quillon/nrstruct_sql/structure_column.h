@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "messages/records/sqlrec32.h"
+#include "messages/records/configuration_records.h"
 
 inline sqlrec32::TSTRUCTITEMDATA structure_column(std::string_view name, global::TCOLUMNKIND kind = global::TCOLUMNKIND::INT) {
     sqlrec32::TSTRUCTITEMDATA column;

@@ -6,11 +6,11 @@
 #include <functional>
 #include <limits>
 
-#include "console/qln_trace.h"
-#include "process/debuginfo.h"
+#include "console/monitors/database_trace.h"
+#include "process/diagnostics/debug_categories.h"
 #include "quillon/nrstruct_sql/literal.h"
 #include "quillon/nrstruct_sql/row_values.h"
-#include "values/nrcalendar/odbc.h"
+#include "values/nrcalendar/odbc_times.h"
 
 using namespace nrstruct_sql;
 using global::TCOLUMNKIND;

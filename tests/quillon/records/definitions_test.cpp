@@ -6,7 +6,7 @@
 #include <thread>
 #include <vector>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "tests/quillon/records/records.h"
 
 using namespace utility;

@@ -5,7 +5,7 @@
 
 #include "quillon/records/queued_request.h"
 #include "tests/quillon/records/records.h"
-#include "tests/temporary_directory.h"
+#include "tests/support/temporary_directory.h"
 
 using namespace utility;
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "quillon/records/column_list.h"
 
 using namespace utility;

@@ -6,16 +6,16 @@
 #include <string>
 #include <vector>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-db/answers.h"
 #include "messages/m-o/browser.h"
 #include "messages/m-o/notices.h"
 #include "messages/m-o/values.h"
 #include "messages/m/connection.h"
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/records/worker_position.h"
-#include "tests/client/processing_run.h"
+#include "tests/client/dispatch/processing_run.h"
 
 using namespace utility;
 using namespace m::db;

@@ -7,7 +7,7 @@
 #include "messages/m-db/answers.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "quillon/records/queued_request.h"
-#include "tests/client/connection_run.h"
+#include "tests/client/connection/connection_run.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/quillon/records/records.h"
 

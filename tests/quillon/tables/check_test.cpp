@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/odbc.h"
 #include "quillon/tables/constraints.h"
 #include "tests/odbc/script.h"

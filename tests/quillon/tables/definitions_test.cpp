@@ -6,7 +6,7 @@
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/records/records.h"
 #include "tests/quillon/tables/table.h"
-#include "tests/written_lines.h"
+#include "tests/support/written_lines.h"
 
 using namespace utility;
 using enum global::TCOLUMNKIND;

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "process/arguments.h"
+#include "process/arguments/arguments.h"
 #include "quillon/records/databases.h"
 #include "quillon/records/process_state.h"
 #include "quillon/tables/object_notices.h"
@@ -15,7 +15,7 @@
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/tables/table.h"
-#include "tests/written_lines.h"
+#include "tests/support/written_lines.h"
 #include "values/nrcalendar/calendar.h"
 
 using namespace utility;

@@ -1,7 +1,7 @@
 // The rows of tables in real databases.
 #include <gtest/gtest.h>
 
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/tables/check.h"
 #include "quillon/tables/record_read.h"
 #include "quillon/tables/record_write.h"
@@ -9,7 +9,7 @@
 #include "tests/quillon/records/records.h"
 #include "tests/quillon/tables/table.h"
 #include "values/nrcalendar/calendar.h"
-#include "values/nrcalendar/odbc.h"
+#include "values/nrcalendar/odbc_times.h"
 
 using namespace nrstruct_sql;
 using global::TCOLUMNKIND;

@@ -1,5 +1,5 @@
 // The parameters of clients in database sessions.
-#include "process/debuginfo.h"
+#include "process/diagnostics/debug_categories.h"
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/worker/worker_run.h"
 

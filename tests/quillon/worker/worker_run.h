@@ -15,7 +15,7 @@
 #include "quillon/worker/close.h"
 #include "quillon/worker/executors.h"
 #include "quillon/worker/worker.h"
-#include "tests/client/connection_run.h"
+#include "tests/client/connection/connection_run.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/quillon/records/records.h"
 

@@ -16,11 +16,11 @@
 #include "streams/connection/raw_dispatcher.h"
 #include "streams/connection/sites.h"
 #include "streams/connection/socket_dispatcher.h"
-#include "streams/core/taskpool_pools.h"
-#include "tests/eventually.h"
-#include "tests/streams/loopback.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "streams/core/thread_pools.h"
+#include "tests/support/eventually.h"
+#include "tests/support/loopback.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 using namespace std::chrono_literals;
 using commsocket::TSOCKET;

@@ -7,9 +7,9 @@
 
 #include "streams/core/data_streams.h"
 #include "streams/tls/tls_streams.h"
-#include "tests/streams/memory_pipe.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/memory_pipe.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 using Bytes = std::vector<std::uint8_t>;
 using dico_serviceid::STREAM_CONO_OBSERVABLE;

@@ -7,11 +7,11 @@
 
 #include "streams/connection/stream_header.h"
 #include "streams/core/data_streams.h"
-#include "streams/core/taskpool_pools.h"
+#include "streams/core/thread_pools.h"
 #include "streams/tcpip/socket_acceptors.h"
-#include "tests/streams/loopback.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/loopback.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 using ipc::TCONNECTRESULT;
 using Chain = std::unique_ptr<t3streamchain::Stream_Chain>;

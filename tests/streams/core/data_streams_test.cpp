@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "streams/core/typedstream_wrapper.h"
-#include "tests/streams/memory_pipe.h"
+#include "streams/core/typed_stream.h"
+#include "tests/support/memory_pipe.h"
 
 using Bytes = std::vector<std::uint8_t>;
 using t3datainputstream::TDATAINPUTSTREAM;

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "tests/streams/memory_pipe.h"
+#include "tests/support/memory_pipe.h"
 
 using Bytes = std::vector<std::uint8_t>;
 using t3datainputstream::TDATAINPUTSTREAM;

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "process/debuginfo.h"
-#include "tests/streams/dualtcpip/site.h"
-#include "tests/streams/relay.h"
+#include "process/diagnostics/debug_categories.h"
+#include "tests/support/dual_site.h"
+#include "tests/support/relay.h"
 
 namespace t3iostream_dualtcpip {
 namespace {

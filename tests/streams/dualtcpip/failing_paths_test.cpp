@@ -7,9 +7,9 @@
 #include <random>
 
 #include "platform/process_figures.h"
-#include "tests/streams/dualtcpip/site.h"
-#include "tests/streams/loopback.h"
-#include "tests/streams/relay.h"
+#include "tests/support/dual_site.h"
+#include "tests/support/loopback.h"
+#include "tests/support/relay.h"
 
 namespace t3iostream_dualtcpip {
 namespace {

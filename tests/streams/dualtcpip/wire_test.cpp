@@ -6,8 +6,8 @@
 
 #include "streams/dualtcpip/channel_jobs.h"
 #include "streams/dualtcpip/dual_streams.h"
-#include "tests/streams/dualtcpip/site.h"
-#include "tests/streams/loopback.h"
+#include "tests/support/dual_site.h"
+#include "tests/support/loopback.h"
 
 namespace t3iostream_dualtcpip {
 namespace {

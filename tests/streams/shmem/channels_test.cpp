@@ -13,7 +13,7 @@
 #include "streams/core/data_streams.h"
 #include "streams/shmem/rendezvous.h"
 #include "tests/streams/shmem/peer.h"
-#include "tests/written_lines.h"
+#include "tests/support/written_lines.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <future>
 #include <thread>
 
-#include "streams/shmem/shmem_streams.h"
+#include "streams/shmem/older_streams.h"
 #include "tests/streams/shmem/peer.h"
 
 namespace ipc::sharedmemory {

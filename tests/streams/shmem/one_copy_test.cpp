@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "process/arguments.h"
-#include "process/prockind.h"
-#include "streams/shmem/applsynchro.h"
+#include "process/arguments/arguments.h"
+#include "process/identity/process_kind.h"
+#include "streams/shmem/single_copy.h"
 #include "tests/streams/shmem/peer.h"
 
 namespace {

@@ -11,12 +11,12 @@
 
 #include <unistd.h>
 
-#include "process/arguments.h"
-#include "process/prockind.h"
+#include "process/arguments/arguments.h"
+#include "process/identity/process_kind.h"
 #include "streams/core/data_streams.h"
-#include "streams/shmem/applsynchro.h"
-#include "streams/shmem/ipc_sharedmemory.h"
+#include "streams/shmem/older_connection.h"
 #include "streams/shmem/rendezvous.h"
+#include "streams/shmem/single_copy.h"
 
 namespace {
 

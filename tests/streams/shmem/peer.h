@@ -9,7 +9,7 @@
 #include <string>
 
 #include "platform/child_process.h"
-#include "tests/test_settings.h"
+#include "tests/support/test_settings.h"
 
 class PeerProcess {
 public:

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "streams/sockets/dico_commsock.h"
+#include "streams/sockets/tcp_sockets.h"
 
 struct LocalConnection {
     commsocket::TSOCKET listener;

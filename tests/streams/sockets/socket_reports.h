@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "streams/sockets/commsocket.h"
+#include "streams/sockets/socket.h"
 
 class SocketReports {
 public:

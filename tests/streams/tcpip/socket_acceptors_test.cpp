@@ -5,7 +5,7 @@
 #include <array>
 #include <stdexcept>
 
-#include "streams/sockets/dico_commsock.h"
+#include "streams/sockets/tcp_sockets.h"
 #include "tests/streams/sockets/local_connection.h"
 
 using namespace commsocket;

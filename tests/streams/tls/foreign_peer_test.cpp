@@ -11,11 +11,11 @@
 #include "streams/core/data_streams.h"
 #include "streams/tcpip/tcpip_streams.h"
 #include "streams/tls/tls_streams.h"
-#include "tests/streams/loopback.h"
-#include "tests/streams/memory_pipe.h"
-#include "tests/streams/tls/credentials.h"
-#include "tests/test_settings.h"
-#include "tests/written_lines.h"
+#include "tests/support/credentials.h"
+#include "tests/support/loopback.h"
+#include "tests/support/memory_pipe.h"
+#include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 namespace {
 

@@ -11,12 +11,12 @@
 #include "platform/child_process.h"
 #include "streams/core/data_streams.h"
 #include "streams/tls/certificates.h"
-#include "streams/tls/ssl_thin.h"
-#include "tests/streams/memory_pipe.h"
-#include "tests/streams/tls/credentials.h"
-#include "tests/temporary_directory.h"
-#include "tests/written_lines.h"
-#include "values/nrcalendar/lnk.h"
+#include "streams/tls/library_binding.h"
+#include "tests/support/credentials.h"
+#include "tests/support/memory_pipe.h"
+#include "tests/support/temporary_directory.h"
+#include "tests/support/written_lines.h"
+#include "values/nrcalendar/field_times.h"
 
 namespace t3iostream_tls {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 
 using namespace global::lnktypes;
 using enum TPROTOCOL;

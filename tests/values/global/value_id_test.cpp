@@ -6,7 +6,7 @@
 #include <thread>
 #include <vector>
 
-#include "foundation/errors.h"
+#include "base/errors.h"
 #include "values/global/enumerations.h"
 
 using namespace global;

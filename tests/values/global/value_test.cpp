@@ -6,7 +6,7 @@
 #include <limits>
 #include <thread>
 
-#include "tests/foundation/byte_stream.h"
+#include "tests/support/byte_stream.h"
 
 using namespace global;
 using root_stream::get;

@@ -1,7 +1,7 @@
 // The time forms of other interfaces: field communication, ODBC, files.
-#include "values/nrcalendar/lnk.h"
-#include "values/nrcalendar/odbc.h"
-#include "values/nrcalendar/os.h"
+#include "values/nrcalendar/field_times.h"
+#include "values/nrcalendar/file_times.h"
+#include "values/nrcalendar/odbc_times.h"
 
 #include <gtest/gtest.h>
 

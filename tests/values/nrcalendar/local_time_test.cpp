@@ -8,7 +8,7 @@
 #include <random>
 #include <string>
 
-#include "tests/platform/time_zone_setting.h"
+#include "tests/support/time_zone_setting.h"
 
 using namespace nrcalendar;
 

@@ -1,0 +1,137 @@
+#include "client/connection/send.h"
+
+#include <string>
+#include <utility>
+
+#include "client/connection/connection_slot.h"
+#include "client/connection/message_trace.h"
+#include "console/hub/hub.h"
+#include "foundation/streams/memory_streams.h"
+#include "foundation/text/image.h"
+#include "messages/core/class_registry.h"
+#include "messages/m-bcast/broadcasts.h"
+#include "messages/m-o/values.h"
+#include "messages/m/control.h"
+#include "messages/m/roots.h"
+#include "process/arguments/arguments.h"
+#include "process/diagnostics/debug_categories.h"
+#include "process/texts/transaction_kinds.h"
+
+namespace client {
+
+namespace {
+
+using cono::Line_Kind;
+
+bool is_value(const m::CMESSAGE& message) { return dynamic_cast<const m::o::NV*>(&message) != nullptr; }
+
+std::int32_t category_of(const m::CMESSAGE& message) {
+    if (is_value(message)) return arguments::Trace.nv_out;
+    if (dynamic_cast<const m::bcast::CBCMESSAGE*>(&message)) return arguments::Trace.broadcast_out;
+    return arguments::Trace.msg_out;
+}
+
+void stamp(m::CMESSAGE& message, const TCONNECTIONSLOT& slot, const SendOptions& options) {
+    message.header.priority = options.priority;
+    message.header.clientId = options.sender_id != 0 ? options.sender_id : slot.ClientId.load();
+}
+
+using Stream = std::shared_ptr<dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG>;
+
+Stream stream_of(const TCONNECTIONSLOT& slot) {
+    if (!slot.Stream) throw errors::PROGRAM_ERROR("a connected slot without a stream");
+    return slot.Stream;
+}
+
+// What happens to a message under the slot's lock. It is written without the lock, which the thread that receives and all
+// others that send need meanwhile. Null while there is no connection.
+Stream prepare(m::CMESSAGE& message, const SendOptions& options) {
+    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
+    const synchro::Guard guard(slot.Lock);
+    if (slot.State != TCONNECTIONSTATE::CONNECTED) return nullptr;
+    if (const auto hook = Send_Hook.load()) hook(message);
+    if (debuginfo::Is_On(category_of(message))) cono::Put_Line(message.Image(), Line_Kind::D);
+    stamp(message, slot, options);
+    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL);
+    return stream_of(slot);
+}
+
+void trace_packed(const m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
+    const bool value = is_value(message);
+    if (!debuginfo::Is_On(value ? arguments::Trace.nv_out : arguments::Trace.msg_out)) return;
+    const mess32::THEADER& header = message.header;
+    cono::Put_Line((value ? "PACKED NV OUT <" : "PACKED MSG OUT <") + std::string(messages::External_Name(message)) +
+                       "> prio =" + number::image(options.priority) + " to " + std::string(destination.name) + " (" +
+                       number::image(destination.id) + ")" +
+                       int_pair_image::Image(static_cast<std::int32_t>(header.dsTransId.word_1),
+                                             static_cast<std::int32_t>(header.dsTransId.word_2)) +
+                       transstore::Image_State(header.transKind, header.transNr),
+                   Line_Kind::D);
+}
+
+// The same as `prepare`, for a message that will travel in an envelope.
+Stream prepare_packed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
+    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
+    const synchro::Guard guard(slot.Lock);
+    if (slot.State != TCONNECTIONSTATE::CONNECTED) return nullptr;
+    trace_packed(message, destination, options);
+    stamp(message, slot, options);
+    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);
+    return stream_of(slot);
+}
+
+m::CPACKEDMESS packed(const m::CMESSAGE& message, const Destination& destination) {
+    stream_buf::dynamic::CSTREAMBUFFERDYNAMIC body;
+    messages::write_with_class(body, message);
+    m::CPACKEDMESS envelope;
+    envelope.header = message.header;
+    envelope.destination_id = destination.id;
+    envelope.destination_name = krvu::sbutf8::BOUNDED_64(destination.name);
+    envelope.word = destination.instance;
+    envelope.TID = destination.transaction_id;
+    envelope.packed = controlledblob::CBLOB::Create(body.Data());
+    return envelope;
+}
+
+} // namespace
+
+void Send_Message(m::CMESSAGE& message, const SendOptions& options) {
+    if (const Stream stream = prepare(message, options)) stream->Send(message);
+}
+
+void Send_If_Connected(m::CMESSAGE& message, const SendOptions& options) {
+    if (Connection_Slot(options.slot).State == TCONNECTIONSTATE::CONNECTED) Send_Message(message, options);
+}
+
+std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
+    if (destination.id == 0 && destination.name.empty()) {
+        if (auto* const command = dynamic_cast<m::CUSERMESS*>(&message)) command->TID = destination.transaction_id;
+        Send_Message(message, options);
+        return 0;
+    }
+    const Stream stream = prepare_packed(message, destination, options);
+    if (!stream) return 0;
+    const m::CPACKEDMESS envelope = packed(message, destination);
+    stream->Send(envelope);
+    return envelope.packed.size();
+}
+
+Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot_number) {
+    TCONNECTIONSLOT& slot = Connection_Slot(slot_number);
+    Stream stream;
+    if (slot.State == TCONNECTIONSTATE::CONNECTED) { // else a connect may hold the lock
+        const synchro::Guard guard(slot.Lock);
+        stream = slot.Stream;
+    }
+    return stream ? stream->Wait_For_Room(limit, time) : Room::ended;
+}
+
+void Send_Previous_Log_Once() {
+    static std::atomic<bool> wanted = true;
+    if (Connection_Id(0) == 0 || !wanted.exchange(false)) return;
+    m::CPREVLOGCONTENT content;
+    content.log = cono::Previous_Log_Content();
+    if (!content.log.empty()) Send_Message(content);
+}
+
+} // namespace client

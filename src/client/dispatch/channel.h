@@ -1,0 +1,57 @@
+// Channels: the ways by which a message reaches its destination (the kernel, the process itself, a remote client).
+//
+// A message that the process takes from its queue comes with the handle of the channel it arrived on, so that an answer can go
+// back the same way. A channel lives as long as a handle to it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "base/errors.h"
+#include "messages/core/message.h"
+
+namespace unicom_ch {
+
+class TCOMCHANNEL {
+public:
+    virtual ~TCOMCHANNEL() = default; // also lets go of what the channel holds
+    TCOMCHANNEL(const TCOMCHANNEL&) = delete;
+    TCOMCHANNEL& operator=(const TCOMCHANNEL&) = delete;
+
+    // The message stays with the caller; its header may be filled on the way.
+    virtual void Send(m::CMESSAGE& message) = 0;
+    const std::string& Get_Name() const { return name_; }
+
+protected:
+    explicit TCOMCHANNEL(std::string name) : name_(std::move(name)) {}
+
+private:
+    const std::string name_;
+};
+
+} // namespace unicom_ch
+
+namespace unicom {
+
+using TCOMCHANNELHANDLE = std::shared_ptr<unicom_ch::TCOMCHANNEL>;
+
+// Names no channel.
+inline const TCOMCHANNELHANDLE CH_NULL;
+
+// A PROGRAM_ERROR for CH_NULL.
+inline void Send(const TCOMCHANNELHANDLE& handle, m::CMESSAGE& message) {
+    if (!handle) throw errors::PROGRAM_ERROR("CH_NULL sends nothing");
+    handle->Send(message);
+}
+
+inline std::string Image(const TCOMCHANNELHANDLE& handle) { return handle ? handle->Get_Name() : "CH_NULL"; }
+
+// What the process's message queue carries.
+struct Channel_Message {
+    TCOMCHANNELHANDLE channel;
+    std::unique_ptr<m::CMESSAGE> message; // none: the thread that takes it ends
+};
+
+} // namespace unicom

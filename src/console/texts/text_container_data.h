@@ -1,0 +1,62 @@
+// What the text container holds, for the units that load, save and cache its texts.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "console/texts/text_container.h"
+#include "foundation/containers/list_table.h"
+#include "foundation/containers/ordered_table.h"
+#include "process/locks/locks.h"
+
+namespace textcontainer {
+
+struct CTEXT {
+    std::string Key;         // lower case
+    std::string Error_Index; // in its text form; empty when the text has none
+    std::string Text;
+    std::string_view key() const { return Key; }
+};
+
+// The texts of one language in the order in which they were added.
+struct CLANGUAGE {
+    LANGUAGE Language{};
+    table::linlist::TLINTABLE<CTEXT> Texts;
+    LANGUAGE key() const { return Language; }
+};
+
+struct CSECTION {
+    std::string Name; // lower case
+    table::tree::TTREE<CLANGUAGE> Languages;
+    std::string_view key() const { return Name; }
+};
+
+// Which text carries an error index.
+struct CERRIDX {
+    std::string Index;
+    std::string Section;
+    std::string Key;
+    std::string_view key() const { return Index; }
+};
+
+struct Contents {
+    // Guards all of this, and the tables that are filled from it. Warnings are written while it is held.
+    synchro::TCRITICALSECTION lock{platform::LockPlace::none};
+
+    table::tree::TTREE<CSECTION> sections;
+    table::tree::TTREE<CERRIDX> error_indexes;
+    std::string current_section;
+    LANGUAGE current_language = LANGUAGE::SLOVAK;
+    LANGUAGE file_language = LANGUAGE::SLOVAK;
+    bool loaded = false; // a language file has been read to its end
+
+    // The walk: it starts anew when it is armed, through a copy of the texts.
+    bool armed = true;
+    table::linlist::TLINTABLE<CTEXT> walked;
+};
+Contents& contents();
+
+// The language that is spoken in the place of one that this process may not use.
+LANGUAGE spoken(LANGUAGE language);
+
+} // namespace textcontainer

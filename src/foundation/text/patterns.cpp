@@ -1,0 +1,123 @@
+#include "foundation/text/patterns.h"
+
+#include <cstdint>
+#include <new>
+#include <string>
+
+#define PCRE2_CODE_UNIT_WIDTH 8
+#include <pcre2.h>
+
+#include "foundation/text/case_map.h"
+#include "foundation/text/utf8.h"
+
+namespace fnmatch {
+
+namespace {
+
+// Whether the set that begins at `at` (behind its '[') has the character; moves `at` behind the set's ']'.
+bool in_set(std::u32string_view pattern, std::size_t& at, char32_t character) {
+    const bool negated = at < pattern.size() && (pattern[at] == U'!' || pattern[at] == U'^');
+    if (negated) ++at;
+    bool found = false;
+    for (bool first = true; at < pattern.size(); first = false) {
+        const char32_t low = pattern[at++];
+        if (low == U']' && !first) return found != negated;
+        char32_t high = low;
+        if (at + 1 < pattern.size() && pattern[at] == U'-' && pattern[at + 1] != U']') {
+            high = pattern[at + 1];
+            at += 2;
+        }
+        found = found || (low <= character && character <= high);
+    }
+    return false;
+}
+
+// Whether the element of the pattern at `at` matches the character; moves `at` behind it.
+bool matches_one(std::u32string_view pattern, std::size_t& at, char32_t character, bool literal_brackets) {
+    const char32_t element = pattern[at++];
+    if (element == U'?') return true;
+    if (element == U'[' && !literal_brackets) return in_set(pattern, at, character);
+    return element == character;
+}
+
+} // namespace
+
+bool Match_UTF32(std::u32string_view name, std::u32string_view pattern, bool literal_brackets) {
+    name = name.substr(0, name.find(U'\0'));
+    pattern = pattern.substr(0, pattern.find(U'\0'));
+
+    // Only the last '*' is a point of return: what an earlier one could take, the last one can take as well.
+    constexpr std::size_t none = std::u32string_view::npos;
+    std::size_t behind_star = none;
+    std::size_t star_end = 0; // where in the name the part behind the star is tried
+    std::size_t in_name = 0;
+    std::size_t in_pattern = 0;
+    while (true) {
+        if (in_pattern < pattern.size() && pattern[in_pattern] == U'*') {
+            behind_star = ++in_pattern;
+            star_end = in_name;
+            literal_brackets = false;
+            if (in_pattern == pattern.size()) return true;
+            continue;
+        }
+        if (in_name == name.size()) return in_pattern == pattern.size();
+        if (in_pattern < pattern.size() && matches_one(pattern, in_pattern, name[in_name], literal_brackets)) {
+            ++in_name;
+            continue;
+        }
+        if (behind_star == none) return false;
+        in_name = ++star_end;
+        in_pattern = behind_star;
+    }
+}
+
+bool Match(std::string_view name, std::string_view pattern, bool case_sensitive, bool literal_brackets) {
+    using namespace krvu::sfutf8;
+    if (case_sensitive) return Match_UTF32(To_UTF32(name), To_UTF32(pattern), literal_brackets);
+    return Match_UTF32(To_UTF32(utils::To_Upper(name)), To_UTF32(utils::To_Upper(pattern)), literal_brackets);
+}
+
+class Regexp {
+public:
+    Regexp(std::string_view expression, bool case_sensitive) {
+        int error = 0;
+        std::size_t position = 0;
+        code_.reset(pcre2_compile(reinterpret_cast<PCRE2_SPTR>(expression.data()), expression.size(),
+                                  case_sensitive ? 0 : PCRE2_CASELESS, &error, &position, nullptr));
+    }
+
+    bool is_found_in(std::string_view text) const {
+        if (!code_) return false;
+        // Holds the bounds of the whole match, which nobody asks for.
+        const std::unique_ptr<pcre2_match_data, decltype(&pcre2_match_data_free)> data(pcre2_match_data_create(1, nullptr),
+                                                                                       &pcre2_match_data_free);
+        if (!data) throw std::bad_alloc();
+        return pcre2_match(code_.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), 0, 0, data.get(), limits()) >=
+               0;
+    }
+
+private:
+    // Patterns come from users, and names are tried under locks: an expression that would search for seconds ends early.
+    static pcre2_match_context* limits() {
+        static pcre2_match_context* const context = [] {
+            pcre2_match_context* made = pcre2_match_context_create(nullptr);
+            if (!made) throw std::bad_alloc();
+            pcre2_set_match_limit(made, 1'000'000);
+            return made;
+        }();
+        return context;
+    }
+
+    std::unique_ptr<pcre2_code, decltype(&pcre2_code_free)> code_{nullptr, &pcre2_code_free};
+};
+
+RegexpHandle Compile_Regexp(std::string_view pattern, bool case_sensitive) {
+    if (!pattern.starts_with('!')) return nullptr;
+    return std::make_shared<const Regexp>(pattern.substr(1), case_sensitive);
+}
+
+bool Match_Pattern(std::string_view name, std::string_view pattern, const RegexpHandle& compiled) {
+    return compiled ? compiled->is_found_in(name) : Match(name, pattern, false, false);
+}
+
+} // namespace fnmatch

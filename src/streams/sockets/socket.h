@@ -1,0 +1,161 @@
+// The socket layer: every TCP and UDP user of the program goes through these operations.
+//
+// A descriptor belongs to its user, who copies it freely: copies mean the same socket. An operation that fails says so in its
+// result, after it has reported why in one line that names the call and the socket. The one failure that raises is the use of a
+// descriptor that has no open socket: E_WSA_ENOTSOCK, also after another thread has closed it. A thread that waits on a socket
+// while another one closes it returns with a disconnect or a failure.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/errors.h"
+#include "foundation/text/bounded_text.h"
+#include "platform/socket.h"
+#include "platform/socket_options.h"
+
+namespace commsocket {
+
+namespace common {
+using E_WSA_ENOTSOCK = errors::Named<"COMMSOCKET.COMMON.E_WSA_ENOTSOCK">;
+}
+
+enum class TSOCKETKIND : std::uint8_t { ST_UDP, ST_TCP };
+
+// An owner that gives its socket this identifier gets no reports about it.
+inline constexpr std::uint32_t unreported = 0xFFFFFFFF;
+
+struct TSOCKET {
+    platform::Socket Handle{}; // none before the socket is open
+    TSOCKETKIND Kind = TSOCKETKIND::ST_TCP;
+    krvu::sbutf8::BOUNDED_200 Host{}; // to connect to; where it is bound, empty for any address; the peer of an accepted one
+    std::int32_t Port = 0;
+    std::uint32_t ObjId = 0; // the owner's own, for reports
+};
+
+// --- failures
+
+// Gets the report of every failure, on the thread that met it. Set once, before the first socket is used; without it nobody is
+// told.
+using ErrorHook = void (*)(std::uint32_t ObjId, std::string_view text);
+inline std::atomic<ErrorHook> Error_Hook = nullptr;
+
+// Takes the report of one call in place of the hook.
+using Error_Sink = std::function<void(std::string_view text)>;
+
+// `call_text` says what has failed; `code` is a number of `platform/socket_error.h`, or 0.
+void Report_Error(std::string_view call_text, int code, std::uint32_t ObjId, const Error_Sink& sink = nullptr);
+
+// "10.0.0.5:3000 (handle: 344, objId: 7)"
+std::string Socket_Image(const TSOCKET& socket);
+
+// --- names and addresses; those of this computer count from 1. What is not found is an empty text.
+
+std::string Get_Host_Name();
+std::size_t Local_Address_Count();
+std::string Local_Address_Image(std::size_t index);
+
+// The number in network byte order, 0 for an unknown host. Nothing is reported.
+std::uint32_t Resolve_Address(const std::string& host);
+std::string Address_Image(std::uint32_t address);
+
+std::string Host_Address_Image(const std::string& host);
+std::string Dotted_Address(const std::string& host);
+std::string Host_Name_Of(const std::string& dotted);
+
+// --- the life of a socket
+
+bool OpenSocketCon(TSOCKET& socket);
+bool CloseSocketCon(const TSOCKET& socket);
+
+using TSHUTDOWNMODE = platform::ShutdownMode;
+bool ShutdownSocketCon(const TSOCKET& socket, TSHUTDOWNMODE mode);
+
+// Hosts are names or dotted addresses. A port outside 0 to 65535 is a range error.
+bool Connect(const TSOCKET& socket);
+bool BindSocketCon(TSOCKET& socket, std::string_view host, std::int32_t port, bool reuse);
+bool Listen(const TSOCKET& socket);
+// Waits for the next connection. When it fails, the client has no socket and is otherwise as it was, and `error` gets
+// the reason's number.
+bool WaitForClient(const TSOCKET& listener, TSOCKET& client, int* error = nullptr);
+
+// Nothing of this is reported: what is not known is empty or 0.
+std::string Local_Name(const platform::Socket& handle);
+std::string Local_Name_Image(const TSOCKET& socket);
+std::uint16_t Local_Port(const platform::Socket& handle);
+std::string Peer_Address_Image(const TSOCKET& socket);
+std::uint16_t Peer_Port(const TSOCKET& socket);
+std::uint32_t Peer_Address(const TSOCKET& socket);
+std::string Handle_Peer_Image(const platform::Socket& handle);
+
+// --- data
+
+struct TTRANSFER {
+    std::size_t Count = 0;
+    bool Disconnected = false; // the peer has closed the connection
+    bool Success = false;      // alone: the socket's own time-out has run out
+
+    bool operator==(const TTRANSFER&) const = default;
+};
+TTRANSFER Receive(const TSOCKET& socket, std::span<std::uint8_t> buffer, const Error_Sink& sink = nullptr);
+// One send, which may take a part of the bytes.
+TTRANSFER Send(const TSOCKET& socket, std::span<const std::uint8_t> bytes, const Error_Sink& sink = nullptr);
+
+struct NonBlockingTransfer : TTRANSFER {
+    bool Would_Block = false;
+};
+NonBlockingTransfer Receive_Non_Blocking(const TSOCKET& socket, std::span<std::uint8_t> buffer);
+NonBlockingTransfer Send_Non_Blocking(const TSOCKET& socket, std::span<const std::uint8_t> bytes);
+
+// Who has sent a datagram.
+struct TDGRAMSOURCE {
+    platform::EndPoint::Bytes Address{}; // for the answer
+    krvu::sbutf8::BOUNDED_200 Host{};
+    std::int32_t Port = 0;
+};
+struct Datagram {
+    std::size_t Count = 0;
+    bool Success = false;
+};
+Datagram RecvFromSocketCon(const TSOCKET& socket, std::span<std::uint8_t> buffer, TDGRAMSOURCE& source);
+bool Send_To(const TSOCKET& socket, std::span<const std::uint8_t> datagram, const platform::EndPoint::Bytes& address);
+bool Send_To_Host(const TSOCKET& socket, std::span<const std::uint8_t> datagram, const std::string& host, std::int32_t port);
+bool Send_Broadcast(const TSOCKET& socket, std::span<const std::uint8_t> datagram, std::int32_t port);
+
+// --- waiting
+
+using TSELECTMODE = platform::WaitFor;
+
+struct Selected {
+    bool Ready = false; // also when a call would meet the end of the connection
+    bool Success = false;
+};
+// A time-out of 0 only looks.
+Selected Select_Socket(const TSOCKET& socket, TSELECTMODE mode, std::chrono::milliseconds timeout);
+
+struct TSOCKETSET {
+    bool Used = true;
+    std::vector<TSOCKET> Sockets{};
+    std::vector<bool> Ready{}; // one for each socket, filled by the select
+};
+Selected Select_Set(TSOCKETSET& read, TSOCKETSET& write, std::chrono::milliseconds timeout);
+
+// --- options; the level is that at which the operating system knows the option
+
+using TOPTIONNAME = platform::SocketOptionName;
+using TOPTION = platform::SocketOption;
+using TSOCKETLEVEL = platform::SocketLevel;
+using TIOCTLREQUEST = platform::SocketRequest;
+
+bool Set_Socket_Option(const TSOCKET& socket, TSOCKETLEVEL level, const TOPTION& option);
+// The name says which option; a failure leaves the fields as they were.
+bool Get_Socket_Option(const TSOCKET& socket, TSOCKETLEVEL level, TOPTION& option);
+bool Io_Control(const TSOCKET& socket, TIOCTLREQUEST& request);
+
+} // namespace commsocket

@@ -1,0 +1,79 @@
+#include "streams/tls/tls_settings.h"
+
+#include <string_view>
+
+#include "foundation/text/case_map.h"
+#include "process/arguments/arguments.h"
+#include "process/os/services.h"
+#include "process/settings/settings.h"
+
+namespace tls_params {
+
+namespace {
+
+std::string_view Role_Section(TTLSROLE role) { return role == TTLSROLE::TLS_CLIENT_CONNECT ? "TLS_Client" : "TLS_Server"; }
+
+std::string read_file(const std::string& name) {
+    const auto bytes = os_services::Read_File_To_Bytes(name);
+    return bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
+}
+
+// The file that a setting names, or the installation's test file in its place.
+std::string read_credential(const std::string& file, TTLSROLE role, std::string_view test_file) {
+    if (file != "[test]") return read_file(file);
+    const std::string side = role == TTLSROLE::TLS_CLIENT_CONNECT ? "client_" : "server_";
+    return read_file(registrykey::Get_Install_Dir() + "\\tls_test\\" + side + std::string(test_file));
+}
+
+TTLSLEVEL level_of(TTLSROLE role, bool has_own_certificate, bool has_trusted) {
+    if (role == TTLSROLE::TLS_CLIENT_CONNECT) return has_trusted ? TTLSLEVEL::TLSL_TLSPEERAUTH : TTLSLEVEL::TLSL_NONE;
+    if (!has_own_certificate) return TTLSLEVEL::TLSL_NONE;
+    return has_trusted ? TTLSLEVEL::TLSL_TLSPEERAUTH : TTLSLEVEL::TLSL_TLSNOPEERAUTH;
+}
+
+TTLSLEVEL level_named(const std::string& name) {
+    const std::string level = krvu::sfutf8::utils::To_Upper(name);
+    if (level == "TLSNOPEERAUTH") return TTLSLEVEL::TLSL_TLSNOPEERAUTH;
+    if (level == "TLSPEERAUTH") return TTLSLEVEL::TLSL_TLSPEERAUTH;
+    return TTLSLEVEL::TLSL_NONE;
+}
+
+struct Section {
+    std::string key_file, certificate_file, trusted_file;
+    TTLSLEVEL level, required;
+};
+
+Section read_section(const std::string& application, TTLSROLE role) {
+    const std::string key = registrykey::Base_Key() + "cfg_" + application + "\\" + std::string(Role_Section(role)) + "\\";
+    const auto value = [&](const char* name) { return registrykey::Read_String(key + name, ""); };
+    Section section{value("TLS_KeyFile"), value("TLS_CertFile"), value("TLS_TrustedCerts"), TTLSLEVEL::TLSL_NONE,
+                    level_named(value("TLS_RequiredLevel"))};
+    section.level =
+        level_of(role, !section.key_file.empty() && !section.certificate_file.empty(), !section.trusted_file.empty());
+    return section;
+}
+
+// The name that a kernel has given must not take away what the process was started with.
+Section section_in_force(TTLSROLE role) {
+    const Section at_start = read_section(arguments::Application_Name_At_Start, role);
+    const Section now = read_section(arguments::Application_Name, role);
+    return now.level < at_start.level || now.required < at_start.required ? at_start : now;
+}
+
+} // namespace
+
+TTLSPARAMS Get_Params(TTLSROLE role) {
+    const Section section = section_in_force(role);
+    TTLSPARAMS params;
+    params.Level = section.level;
+    if (params.Level == TTLSLEVEL::TLSL_NONE) return params;
+    params.Role = role;
+    params.Certificate = read_credential(section.certificate_file, role, "certificate.pem");
+    params.Private_Key = read_credential(section.key_file, role, "key.pem");
+    if (!section.trusted_file.empty()) params.Trusted.push_back(read_file(section.trusted_file));
+    return params;
+}
+
+TTLSLEVEL Read_Required_Level(TTLSROLE role) { return section_in_force(role).required; }
+
+} // namespace tls_params

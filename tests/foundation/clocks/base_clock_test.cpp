@@ -1,0 +1,86 @@
+#include "foundation/clocks/base_clock.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "base/errors.h"
+
+namespace {
+
+constexpr std::int64_t second = 1'000'000'000;
+constexpr std::int64_t start = 1'700'000'000 * second;
+
+// The machine's two clocks. Each reading of the system time moves it by `step`, as if the system took long.
+struct Machine {
+    std::int64_t counter = 77;
+    std::int64_t system_time = start;
+    std::int64_t step = 0;
+};
+Machine machine;
+
+void pass(std::int64_t time) {
+    machine.counter += time;
+    machine.system_time += time;
+}
+
+struct NrosPrimitives : testing::Test {
+    NrosPrimitives() { machine = {}; }
+    nros_primitives::BaseClock make_clock() {
+        return {[] { return machine.counter; }, [] { return machine.system_time += machine.step; }};
+    }
+};
+
+} // namespace
+
+TEST_F(NrosPrimitives, FollowsTheCounterAndTakesANewBaseEveryMinute) {
+    auto clock = make_clock();
+    pass(1);
+    EXPECT_EQ(clock.Clock(), start + 1); // the first reading takes a fresh base
+    machine.system_time += 5'000'000;    // what is not worth a new base shows which base is used
+    pass(59 * second);
+    EXPECT_EQ(clock.Clock(), start + 1 + 59 * second);
+    pass(2 * second);
+    EXPECT_EQ(clock.Clock(), start + 1 + 61 * second + 5'000'000);
+}
+
+TEST_F(NrosPrimitives, FollowsTheSystemTimeAtTheNextReading) {
+    auto clock = make_clock();
+    clock.Clock();
+    for (const std::int64_t change : {3600 * second, -3600 * second, std::int64_t{21'000'000}}) {
+        pass(second);
+        machine.system_time += change;
+        EXPECT_EQ(clock.Clock(), machine.system_time);
+    }
+    // Set back by twice the time that has passed: as far from the base as before, on its other side.
+    pass(10 * second);
+    machine.system_time -= 20 * second;
+    EXPECT_EQ(clock.Clock(), machine.system_time);
+}
+
+TEST_F(NrosPrimitives, AStandingCounterKeepsTheTimeUntilTheSystemTimeHasMovedAway) {
+    auto clock = make_clock();
+    machine.system_time += 20'000'000;
+    EXPECT_EQ(clock.Clock(), start);
+    machine.system_time += 1;
+    EXPECT_EQ(clock.Clock(), start + 20'000'001);
+}
+
+TEST_F(NrosPrimitives, UnequalReadingsAreReportedAndTheThirdIsTaken) {
+    machine.step = 100;
+    testing::internal::CaptureStdout();
+    auto clock = make_clock();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "Get_Base_Time unsuccessful\nGet_Base_Time unsuccessful\n");
+    machine.step = 0;
+    EXPECT_EQ(clock.Clock(), start + 500);
+}
+
+TEST_F(NrosPrimitives, ATimeOutOfRange) {
+    constexpr std::int64_t millisecond = 1'000'000;
+    machine.system_time = std::numeric_limits<std::int64_t>::max() - 5 * millisecond;
+    auto clock = make_clock();
+    pass(1);
+    EXPECT_EQ(clock.Clock(), machine.system_time);
+    machine.counter += 10 * millisecond;
+    EXPECT_THROW(clock.Clock(), errors::RANGE_ERROR);
+}
