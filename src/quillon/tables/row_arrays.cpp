@@ -4,7 +4,7 @@
 #include <string>
 #include <variant>
 
-#include "quillon/nrstruct_sql/sql_3x.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/tables/column_parameter.h"
 #include "values/global/record.h"
 

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "process/threadvalue.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/tables/check.h"
 #include "quillon/tables/record_read.h"
 #include "quillon/tables/record_write.h"
@@ -12,7 +12,7 @@
 #include "tests/quillon/records/records.h"
 #include "tests/quillon/tables/table.h"
 #include "values/nrcalendar/calendar.h"
-#include "values/nrcalendar/odbc.h"
+#include "values/nrcalendar/odbc_times.h"
 
 namespace {
 
