@@ -29,7 +29,7 @@ using dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG;
 void let_processing_catch_up(std::int64_t message_size) {
     using namespace std::chrono_literals;
     constexpr std::int64_t most_bytes = 4 << 20, least_size = 256;
-    const auto is_behind = [&] { return Message_Queue().Count() * std::max(message_size, least_size) > most_bytes; };
+    const auto is_behind = [&] { return Queue_Count() * std::max(message_size, least_size) > most_bytes; };
     if (!is_behind()) return;
     const auto end = std::chrono::steady_clock::now() + 100ms;
     while (is_behind() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(500us);

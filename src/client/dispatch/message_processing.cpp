@@ -69,7 +69,7 @@ void process_messages() {
     for (;;) {
         unicom::Channel_Message element = Message_Queue().Get();
         if (!element.message) return client::Put_Line("CLIENT - CLIENT.TProcesMessage_Task end", cono::Line_Kind::D);
-        backlog.follow(Message_Queue().Count());
+        backlog.follow(Queue_Count());
         const auto hook = Process_Hook.load();
         Take_Step(element, hook ? hook : &ProcessMessage);
     }

@@ -12,6 +12,8 @@
 namespace client {
 
 queueprio_mpsc::TQUEUE& Message_Queue();
+// The messages that wait in it.
+inline std::int32_t Queue_Count() { return Message_Queue().Count(); }
 
 // From the process to itself. A range error for a level above 15.
 void Put_Message(std::unique_ptr<m::CMESSAGE> message, std::uint32_t level);

@@ -3,25 +3,34 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/errors.h"
+
 namespace chain_buffer {
 
 Chain::Chain() : chunks_(1), marked_(&chunks_.front()) {}
 
-void Chain::Append(std::span<const std::uint8_t> bytes) {
-    std::list<Chunk> further;
-    for (std::size_t room = Chunk_Size - fill_; room <= bytes.size(); room += Chunk_Size) further.emplace_back();
+void Chain::Append(std::span<const std::uint8_t> bytes) { Copy_Out(Reserve(bytes.size()), bytes); }
 
-    auto chunk = std::prev(chunks_.end());
+Chain::Place Chain::Reserve(std::size_t length) {
+    std::list<Chunk> further;
+    for (std::size_t room = Chunk_Size - fill_; room <= length; room += Chunk_Size) further.emplace_back();
+
+    Place place;
+    place.chunk_ = std::prev(chunks_.end());
+    place.offset_ = fill_;
+    place.length_ = length;
     chunks_.splice(chunks_.end(), further);
-    while (bytes.size() >= Chunk_Size - fill_) {
-        const auto fitting = bytes.first(Chunk_Size - fill_);
-        std::ranges::copy(fitting, chunk->data.begin() + static_cast<std::ptrdiff_t>(fill_));
+    fill_ = (fill_ + length) % Chunk_Size;
+    return place;
+}
+
+void Chain::Copy_Out(Place place, std::span<const std::uint8_t> bytes) {
+    if (bytes.size() > place.length_) throw errors::LENGTH_ERROR("more bytes than were reserved");
+    for (; !bytes.empty(); ++place.chunk_, place.offset_ = 0) {
+        const auto fitting = bytes.first(std::min(bytes.size(), Chunk_Size - place.offset_));
+        std::ranges::copy(fitting, place.chunk_->data.begin() + static_cast<std::ptrdiff_t>(place.offset_));
         bytes = bytes.subspan(fitting.size());
-        ++chunk;
-        fill_ = 0;
     }
-    std::ranges::copy(bytes, chunk->data.begin() + static_cast<std::ptrdiff_t>(fill_));
-    fill_ += bytes.size();
 }
 
 void Chain::Mark_Tail() {
@@ -40,6 +49,10 @@ std::span<std::uint8_t> Chain::Read() {
     const auto unread = std::span(first.data).subspan(read_, end - read_);
     read_ = end;
     return unread;
+}
+
+std::size_t CTYPEDOUTPUTSTREAM_MEMBUFFERTRANS::Read(std::span<std::uint8_t>) {
+    throw errors::PROGRAM_ERROR("the stream of a chain cannot be read");
 }
 
 } // namespace chain_buffer

@@ -11,9 +11,13 @@
 #include <list>
 #include <span>
 
+#include "base/root_stream.h"
+
 namespace chain_buffer {
 
 class Chain {
+    struct Chunk;
+
 public:
     static constexpr std::size_t Chunk_Size = 1'048'576;
 
@@ -24,6 +28,17 @@ public:
     // Appends all bytes, or none when memory runs out. A record that is built from several parts is put together before, in a
     // memory stream, so that the mark never publishes half of it.
     void Append(std::span<const std::uint8_t> bytes);
+
+    // The same for bytes whose content is not known yet, such as a length before its record. `Copy_Out` must fill them before
+    // the next mark; more bytes than were reserved are a LENGTH_ERROR.
+    class Place {
+        friend Chain;
+        std::list<Chunk>::iterator chunk_;
+        std::size_t offset_ = 0;
+        std::size_t length_ = 0;
+    };
+    Place Reserve(std::size_t length);
+    static void Copy_Out(Place place, std::span<const std::uint8_t> bytes);
 
     // Lets the reader have everything appended so far.
     void Mark_Tail();
@@ -45,6 +60,19 @@ private:
     const Chunk* marked_;     // up to `marked_fill_` of this one
     std::size_t marked_fill_ = 0;
     std::size_t read_ = 0; // bytes of the first chunk that have been handed out
+};
+
+// Appends what is written to a chain, which outlives it. Reading is a PROGRAM_ERROR.
+class CTYPEDOUTPUTSTREAM_MEMBUFFERTRANS final : public root_stream::ROOT_STREAM {
+public:
+    explicit CTYPEDOUTPUTSTREAM_MEMBUFFERTRANS(Chain& chain) : chain_(&chain) {}
+    void Attach(Chain& chain) { chain_ = &chain; }
+
+    void Write(std::span<const std::uint8_t> bytes) override { chain_->Append(bytes); }
+    std::size_t Read(std::span<std::uint8_t> buffer) override;
+
+private:
+    Chain* chain_;
 };
 
 } // namespace chain_buffer

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/errors.h"
 #include "base/root_stream.h"
 #include "foundation/streams/memory_streams.h"
 
@@ -32,6 +33,26 @@ TEST(SendChain, TheReaderGetsWhatIsMarkedChunkByChunk) {
     for (auto span = chain.Read(); !span.empty(); span = chain.Read()) lengths.push_back(span.size());
     EXPECT_EQ(lengths, (std::vector<std::size_t>{Chain::Chunk_Size - 3, Chain::Chunk_Size, Chain::Chunk_Size, 5}));
     EXPECT_EQ(chain.chunk_count(), 1u);
+}
+
+TEST(SendChain, ALengthIsPutBeforeItsRecordAcrossTwoChunks) {
+    Chain chain;
+    chain.Append(Bytes(Chain::Chunk_Size - 2));
+    chain.Mark_Tail();
+    chain.Read();
+
+    const Chain::Place length = chain.Reserve(4);
+    chain_buffer::CTYPEDOUTPUTSTREAM_MEMBUFFERTRANS stream(chain);
+    root_stream::put(stream, std::uint16_t{0x0605});
+    EXPECT_THROW(Chain::Copy_Out(length, Bytes(5)), errors::LENGTH_ERROR);
+    Chain::Copy_Out(length, Bytes{1, 2, 3, 4});
+    chain.Mark_Tail();
+    for (const Bytes& expected : {Bytes{1, 2}, Bytes{3, 4, 5, 6}, Bytes{}}) {
+        const auto read = chain.Read();
+        EXPECT_EQ(Bytes(read.begin(), read.end()), expected);
+    }
+    std::uint8_t byte = 0;
+    EXPECT_THROW(root_stream::get(stream, byte), errors::PROGRAM_ERROR);
 }
 
 namespace {
