@@ -27,9 +27,6 @@
 #include "process/threads/worker_pools.h"
 #include "quillon/blobs/control.h"
 #include "quillon/blobs/dbblobreadwrite.h"
-#include "quillon/core/calltabtrigger.h"
-#include "quillon/core/connection_count.h"
-#include "quillon/core/refresh.h"
 #include "quillon/core/system_alarms.h"
 #include "quillon/intake/handlers.h"
 #include "quillon/nrstruct_sql/connection.h"
@@ -37,7 +34,6 @@
 #include "quillon/script/executors.h"
 #include "quillon/settings_check.h"
 #include "quillon/tables/executors.h"
-#include "quillon/worker/dbctx.h"
 #include "quillon/worker/executors.h"
 #include "quillon/worker/session_context.h"
 #include "recording/commands.h"
@@ -94,9 +90,6 @@ void start_units(int argument_count, const char* const* arguments) {
     nrstruct_sql::Initialize();
     systemalarms::Initialize();
     utility::Register_Context_Categories();
-    utility::find_client_context = &dbctx::Find_Context;
-    utility::notify_table_triggers = &calltabtrigger::Execute_Operation;
-    utility::send_connection_count = &utility::Send_Connection_Count;
     utility::Set_Worker_Executors();
     utility::Set_Script_Executors();
     utility::Set_Table_Executors();

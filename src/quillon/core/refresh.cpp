@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "messages/m-db/requests.h"
+#include "quillon/core/calltabtrigger.h"
 #include "quillon/records/queued_request.h"
 #include "quillon/records/transactions.h"
 
@@ -42,9 +43,8 @@ std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {
         const auto batch = std::make_shared<const TREFRESHBATCH>(refresh.TransactId, refresh.Comment, refresh.priority);
         for (const auto& browser : browsers) forwarded += Forward_Refresh(browser, batch) ? 1 : 0;
     }
-    if (const auto notify = notify_table_triggers.load()) {
-        notify(refresh.table_id, refresh.refreshed ? TTABOPERATION::TAB_DB_REFRESH_TABLE : TTABOPERATION::TAB_CHANGED);
-    }
+    calltabtrigger::Execute_Operation(refresh.table_id,
+                                      refresh.refreshed ? TTABOPERATION::TAB_DB_REFRESH_TABLE : TTABOPERATION::TAB_CHANGED);
     return forwarded;
 }
 

@@ -1,11 +1,9 @@
 // Who shows or watches a table learns here that its rows have changed.
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <string>
 
-#include "messages/m-registertabtrigger/table_triggers.h"
 #include "messages/records/shared_records.h"
 #include "quillon/records/definitions.h"
 
@@ -30,10 +28,6 @@ struct TCOMMITREFRESH {
 };
 // After a commit: refreshes each table that handles of this database transaction have changed.
 TCOMMITREFRESH Refresh_After_Commit(std::int32_t dbTransId, const std::string& Comment);
-
-// Tells the clients that have registered for the table's operations. The program fills it at start (calltabtrigger.h).
-inline std::atomic<void (*)(std::uint32_t table_id, m::registertabtrigger::TTABOPERATION operation)> notify_table_triggers =
-    nullptr;
 
 // The browser, by its handle's id, no longer keeps the table for its edits.
 inline void Release_Browser_Mark(TTABLEDETAIL& table, std::int32_t browser) {

@@ -259,7 +259,7 @@ Connection free_independent(const TDBDETAIL& database, std::string_view connect_
 
 // After the lock has been left.
 TCHOSENCONNECTION published(const std::shared_ptr<TDBDETAIL>& database, const TCHOSENCONNECTION& chosen, bool is_new) {
-    if (is_new) Publish_Connection_Count(*database);
+    if (is_new) Send_Connection_Count(*database);
     return chosen;
 }
 

@@ -50,7 +50,7 @@ void On_Db_Connect_Def(const m::d::CDB_CONNECTDEFMSG& message) {
     if (was_off && !is_off && !has_connections(*database)) {
         PreConnect(database);
     } else {
-        Publish_Connection_Count(*database);
+        Send_Connection_Count(*database);
     }
 }
 

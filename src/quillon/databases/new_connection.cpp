@@ -79,7 +79,7 @@ void PreConnect(const std::shared_ptr<TDBDETAIL>& database) {
             CreateNewTDB_Task(permanent_connection(database, parameters, number), FirstConnect::at_once);
         }
     }
-    Publish_Connection_Count(*database);
+    Send_Connection_Count(*database);
 }
 
 } // namespace utility

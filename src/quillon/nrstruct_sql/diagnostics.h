@@ -15,7 +15,8 @@
 
 namespace nrstruct_sql {
 
-// The connection to the kernel, which carries what reports send. The program fills it at start; until then nothing is sent.
+// The connection to the kernel, which carries what reports send. The SQL layer works without the client, so the program fills
+// this at start; while it is empty nothing is sent.
 struct KernelConnection {
     void (*send)(m::CMESSAGE& message, std::uint8_t priority) = nullptr;
     std::uint32_t (*connection_id)() = nullptr;

@@ -9,7 +9,7 @@
 
 namespace nrstruct_sql {
 
-// Raises a system alarm of the error kind; empty until the system has alarms.
+// Raises a system alarm of the error kind. The alarms stand above the SQL layer, and fill it at start.
 inline void (*send_error_alarm)(std::string_view text) = nullptr;
 
 struct FetchedRows {

@@ -9,6 +9,7 @@
 #include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/records/db_log.h"
+#include "quillon/worker/dbctx.h"
 #include "values/global/conversions.h"
 
 namespace utility {
@@ -75,7 +76,7 @@ void SessionContext::Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCO
     if (worker.opening != opening_) begin_session(worker);
     owner_ = owner;
     const bool has_owner = owner != m::db::TOWNER{};
-    const Context context = has_owner && find_client_context ? find_client_context(owner) : nullptr;
+    const Context context = has_owner ? dbctx::Find_Context(owner) : nullptr;
 
     std::string trace;
     const bool is_traced = debuginfo::Is_On(context_categories.csv);

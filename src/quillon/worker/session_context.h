@@ -31,9 +31,6 @@ struct TCLIENTCONTEXT {
     std::map<std::string, std::string> parameters;
 };
 
-// Finds the context of an owner, null when it has none. The program fills it at start (dbctx.h).
-inline std::shared_ptr<const TCLIENTCONTEXT> (*find_client_context)(const m::db::TOWNER& owner) = nullptr;
-
 // The debug categories DBG.QUILLON.DBCTX and DBG.QUILLON.DBCTX.CSV; registered at start.
 struct ContextCategories {
     std::int32_t details = 0;

@@ -93,7 +93,7 @@ private:
             if (handle.Det->table) Release_Browser_Mark(*handle.Det->table, handle.Det->id);
         });
         End_Worker(con_);
-        Publish_Connection_Count(*con_.database);
+        Send_Connection_Count(*con_.database);
         commit_pending_changes(con_); // they have been reported as done
         Rollback(con_);
         CloseDatabase(con_, false);

@@ -6,6 +6,7 @@
 #include "messages/m-db/requests.h"
 #include "quillon/records/queued_request.h"
 #include "tests/client/connection/connection_run.h"
+#include "tests/quillon/core/table_triggers.h"
 #include "tests/quillon/records/records.h"
 
 using namespace utility;
@@ -15,17 +16,8 @@ namespace {
 
 class Refreshes : public ConnectionRun {
 protected:
-    Refreshes() {
-        noticed().clear();
-        notify_table_triggers = [](std::uint32_t table, TTABOPERATION operation) { noticed().emplace_back(table, operation); };
-    }
-    ~Refreshes() override { notify_table_triggers = nullptr; }
-
-    using Notices = std::vector<std::pair<std::uint32_t, TTABOPERATION>>;
-    static Notices& noticed() {
-        static Notices notices;
-        return notices;
-    }
+    using Notices = TableTriggers::Notices;
+    static Notices noticed() { return TableTriggers::noticed(); }
 
     std::shared_ptr<TTRANSDETAIL> handle(std::int32_t id, THANDLEKIND kind, const std::shared_ptr<TTABLEDETAIL>& table,
                                          std::uint32_t user = 0) {
@@ -50,6 +42,7 @@ protected:
 
 TEST_F(Refreshes, ReachTheBrowsersThatWantThem) {
     using enum THANDLEKIND;
+    const TableTriggers triggers{900, 902};
     handle(1, BROWSER, pumps, 5);
     handle(2, BROWSER, pumps, 6);
     handle(3, BROWSER, valves, 5);

@@ -2,6 +2,7 @@
 #include "quillon/databases/start_up.h"
 
 #include "messages/m-d/structures.h"
+#include "messages/m-o/values.h"
 #include "process/arguments/arguments.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/databases/database_definitions.h"
@@ -28,7 +29,6 @@ protected:
         arguments::Queue_Log_Threshold = 0;
         arguments::Shared_Database = false;
         arguments::Workstation_Name = "SELF";
-        send_connection_count = nullptr;
         databases().Clear();
     }
 
@@ -51,8 +51,6 @@ std::vector<TCONNECTSTATE> states(const TDBDETAIL& database) {
     return result;
 }
 
-std::atomic<int> published = 0;
-
 } // namespace
 
 TEST_F(StartUp, TheConnectAnswerAsksForTheDefinitions) {
@@ -74,10 +72,14 @@ TEST_F(StartUp, TheConnectAnswerAsksForTheDefinitions) {
 }
 
 TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
-    published = 0;
-    send_connection_count = [](TDBDETAIL&) { ++published; };
+    std::atomic<int> published = 0;
+    const auto receive_counts = [&] {
+        settle(kernel);
+        while (kernel.next<m::o::NV>()) ++published;
+    };
     const auto first = define(501, "PRE=2;NTC=1;LS=1"), off = define(502, "PRE=1;off");
     EXPECT_TRUE(first->connects.Is_Empty());
+    receive_counts();
     EXPECT_EQ(published.exchange(0), 0);
     EXPECT_EQ(log.lines("PLANT501"), Lines{"Starting logging"});
 
@@ -86,8 +88,10 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
     EXPECT_EQ(states(*first), (std::vector{TCONNECTSTATE::AVAIL, TCONNECTSTATE::AVAIL})); // it has waited for them
     EXPECT_TRUE(off->connects.Is_Empty());
     EXPECT_EQ(log.lines(), Lines{"Performance logging is ON"});
+    receive_counts();
     EXPECT_EQ(published.exchange(0), 2);
     on_message_thread([] { On_It_Is_All({}); });
+    receive_counts();
     EXPECT_EQ(published.exchange(0), 0);
 
     // From now on a definition does it itself, for a database that is new or was off.
@@ -97,6 +101,7 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
     EXPECT_EQ(define(501, "PRE=3"), first);
     EXPECT_EQ(first->connects.Count(), 2U);
     EXPECT_FALSE(first->log.Enabled());
+    receive_counts();
     EXPECT_EQ(published, 3);
     for (const std::uint32_t id : {501U, 502U, 503U}) {
         const auto database = Lookup_Locked(id);

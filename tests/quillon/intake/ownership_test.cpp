@@ -4,9 +4,6 @@
 #include "messages/m-d/structures.h"
 #include "platform/process_figures.h"
 #include "process/threads/periodic_actions.h"
-#include "quillon/core/calltabtrigger.h"
-#include "quillon/core/connection_count.h"
-#include "quillon/core/refresh.h"
 #include "quillon/databases/database_definitions.h"
 #include "quillon/diagnostics/performance_watchdog.h"
 #include "quillon/diagnostics/watchdog.h"
@@ -14,7 +11,6 @@
 #include "quillon/script/executors.h"
 #include "quillon/tables/executors.h"
 #include "quillon/tables/periodic_delete.h"
-#include "quillon/worker/dbctx.h"
 #include "tests/kernel/upkeep_words.h"
 #include "tests/quillon/databases/databases_run.h"
 
@@ -30,9 +26,6 @@ protected:
     Ownership() {
         Set_Script_Executors();
         Set_Table_Executors();
-        find_client_context = &dbctx::Find_Context;
-        notify_table_triggers = &calltabtrigger::Execute_Operation;
-        send_connection_count = &Send_Connection_Count;
         periodic_actions::pause = std::chrono::milliseconds(1);
         periodic_actions::Add(nullptr); // its thread is there from the beginning
         on_message_thread([] { handlers::Register_Process_Handlers(); });
@@ -43,7 +36,6 @@ protected:
         periodic_actions::pause = std::chrono::seconds(1);
         set_watching_times(std::chrono::hours(1));
         Definitions_Complete = false;
-        send_connection_count = nullptr;
         client::Process_Hook = nullptr;
         periodic_deletes().Clear();
         databases().Clear();

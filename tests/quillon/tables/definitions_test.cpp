@@ -1,8 +1,8 @@
 // Structures and tables as the kernel defines them.
 #include <gtest/gtest.h>
 
-#include "quillon/core/refresh.h"
 #include "quillon/records/databases.h"
+#include "tests/quillon/core/table_triggers.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/records/records.h"
 #include "tests/quillon/tables/table.h"
@@ -17,14 +17,8 @@ namespace {
 
 class Definitions : public testing::Test {
 protected:
-    Definitions() {
-        databases().Insert({database_id, plant_.database});
-        notify_table_triggers = [](std::uint32_t table, m::registertabtrigger::TTABOPERATION operation) {
-            refreshed_.push_back(std::to_string(table) + " " + std::string(enumeration::image(operation)));
-        };
-    }
+    Definitions() { databases().Insert({database_id, plant_.database}); }
     ~Definitions() override {
-        notify_table_triggers = nullptr;
         periodic_deletes().Clear();
         tables().Clear();
         structures().Clear();
@@ -33,7 +27,7 @@ protected:
 
     static std::shared_ptr<const TTABLEDEFINITION> table() { return Find_Table(table_id)->definition.get(); }
 
-    inline static Lines refreshed_;
+    Lines refreshed_;
     const WrittenLines written_;
     ProcessLog log_;
     Plant plant_{"", database_id};
@@ -78,7 +72,7 @@ TEST_F(Definitions, FollowTheStructure) {
     EXPECT_EQ(log_.lines(), Lines{"Error: structure definition with HOBJ 2147483655 for table Samples not found!"});
     EXPECT_EQ(table()->key_columns, Positions{});
     const auto record = Find_Table(table_id);
-    refreshed_.clear();
+    const TableTriggers triggers{table_id};
 
     define_structure({{"A", INT}, {"B", INT}, {"C", INT}});
     EXPECT_EQ(table()->key_columns, (Positions{1, 3}));
@@ -88,6 +82,8 @@ TEST_F(Definitions, FollowTheStructure) {
     define_structure({{"A", INT}});
     EXPECT_EQ(table()->key_columns, Positions{});
     EXPECT_EQ(log_.lines(), (Lines{"Error: table Samples has invalid keys:1,3", "Info: keys for Samples have been updated"}));
+    for (const auto& [id, operation] : triggers.noticed())
+        refreshed_.push_back(std::to_string(id) + " " + std::string(enumeration::image(operation)));
     EXPECT_EQ(refreshed_, Lines(3, "600 TAB_DB_REFRESH_TABLE"));
     EXPECT_EQ(Find_Table(table_id), record);
 }

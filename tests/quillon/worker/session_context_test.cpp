@@ -1,5 +1,7 @@
 // The parameters of clients in database sessions.
+#include "client/transactions/transaction_store.h"
 #include "process/diagnostics/debug_categories.h"
+#include "quillon/worker/dbctx.h"
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/worker/worker_run.h"
 
@@ -11,22 +13,25 @@ constexpr m::db::TOWNER ann{5, 7}, bob{5, -7}, nobody{};
 
 class SessionContexts : public WorkerRun {
 protected:
-    SessionContexts() {
-        contexts().clear();
-        find_client_context = [](const m::db::TOWNER& owner) {
-            const auto found = contexts().find(owner);
-            return found == contexts().end() ? nullptr : found->second;
-        };
+    ~SessionContexts() override {
+        for (const auto& owner : {ann, bob}) end_context(owner);
     }
-    ~SessionContexts() override { find_client_context = nullptr; }
 
-    using Contexts = std::map<m::db::TOWNER, std::shared_ptr<const TCLIENTCONTEXT>>;
-    static Contexts& contexts() {
-        static Contexts all;
-        return all;
+    // Each owner has a transaction of its own.
+    static std::uint32_t transaction_of(const m::db::TOWNER& owner) { return owner == ann ? 1 : 2; }
+
+    static void end_context(const m::db::TOWNER& owner) {
+        const auto abort = transstore::data::Make_Abort(transstore::BEGIN, transaction_of(owner), true);
+        const auto context = transstore::data::pgTransStoreData()->Receiver({abort.header.transKind, abort.header.transNr});
+        if (context) context->Handle_Message(abort);
     }
-    static void declare(const m::db::TOWNER& owner, std::map<std::string, std::string> parameters) {
-        contexts()[owner] = std::make_shared<TCLIENTCONTEXT>(TCLIENTCONTEXT{1, std::move(parameters)});
+    // A new context in place of the one that the owner has.
+    static void declare(const m::db::TOWNER& owner, const std::map<std::string, std::string>& parameters) {
+        end_context(owner);
+        const auto declaration = message<m::db::CDBCTX_SETPARAMS>(transstore::BEGIN, transaction_of(owner));
+        declaration->idOwner = owner;
+        for (const auto& [name, value] : parameters) declaration->params.push_back(name + "=" + value);
+        dbctx::Handle_Set_Params(client::CH_Server(), *declaration);
     }
 
     // What the driver is told to do for an operation of this owner.

@@ -1,6 +1,7 @@
 // The life of a worker's thread.
 #include "quillon/worker/thread.h"
 
+#include "messages/m-o/values.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/records/process_state.h"
 #include "tests/quillon/worker/worker_run.h"
@@ -38,8 +39,6 @@ TEST_F(Threads, WaitNoLongerThanTheWatchdogAllows) {
 }
 
 TEST_F(Threads, ServeTheirQueueAndEndWhenNobodyNeedsThem) {
-    static std::atomic<int> published = 0;
-    send_connection_count = [](TDBDETAIL& database) { published = static_cast<int>(database.connects.Count()) + 1; };
     const ScriptedDriver driver;
     std::weak_ptr<TCONDETAIL> record;
     platform::Thread thread;
@@ -54,11 +53,13 @@ TEST_F(Threads, ServeTheirQueueAndEndWhenNobodyNeedsThem) {
         queue(*worker, end_of(40));
     }
     thread.join(); // after half a second
+    settle(kernel);
+    int published = 0;
+    while (kernel.next<m::o::NV>({}, [](const m::o::NV& count) { return count.value.integer() == 0; })) ++published;
     EXPECT_EQ(published, 1);
     EXPECT_TRUE(record.expired());
     EXPECT_TRUE(plant.database->connects.Is_Empty());
     EXPECT_EQ(driver.calls({"SQLDisconnect"}), Lines{"SQLDisconnect"});
-    send_connection_count = nullptr;
 }
 
 // Also when it could not begin.
