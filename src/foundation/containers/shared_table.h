@@ -1,6 +1,6 @@
 // The ordered table that threads share: each operation runs under the table's own lock.
 //
-// The lock is re-entrant, so a call from inside `With` or `Iterate` may ask the same table; it must not remove elements. What
+// The lock is re-entrant, so a call from inside `Iterate` may ask the same table; it must not remove elements. What
 // is called there is short: it neither sends, sleeps nor waits, and copies what a longer work needs. Elements that are removed
 // or overwritten end after the lock has been left, whatever their destructors do.
 #pragma once
@@ -39,15 +39,6 @@ public:
     std::optional<T> Find(KeyArgument key) const {
         const std::lock_guard guard(lock_);
         return tree_.Find(key);
-    }
-
-    // Calls `change(element)` with the stored element and answers whether there is one. To change a copy from `Find` and insert
-    // it again would lose what another thread changed between the two.
-    bool With(KeyArgument key, auto&& change) {
-        const std::lock_guard guard(lock_);
-        T* const stored = tree_.Get(key);
-        if (stored) change(*stored);
-        return stored != nullptr;
     }
 
     // The element that was removed; of several threads that remove one key, one gets it.

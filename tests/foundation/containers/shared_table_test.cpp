@@ -46,8 +46,9 @@ TEST(ProtectedTree, ThreadsLoseNoChange) {
             for (int round = 0; round < rounds; ++round) {
                 const int own = writer * rounds + round;
                 tree.Insert({.id = own});
-                tree.With(own, [](Holder& holder) { holder.add(1); });
-                tree.With(common, [](Holder& holder) { holder.add(1); });
+                tree.Iterate([&](Holder& holder) {
+                    if (holder.id == own || holder.id == common) holder.add(1);
+                });
                 // Two neighbours want the same element; one of them gets it.
                 if (round % 2 == 1) {
                     for (const int other : {own, (own + rounds) % (writers * rounds)})
@@ -82,9 +83,8 @@ TEST(ProtectedTree, AWalkMayAskAndItsFailureFreesTheLock) {
     }),
                  std::runtime_error);
     int sum = 0;
-    std::jthread([&] { tree.With(1, [&](Holder& holder) { sum = holder.sum; }); }).join();
+    std::jthread([&] { tree.Iterate([&](Holder& holder) { sum = holder.sum; }); }).join();
     EXPECT_EQ(sum, 2);
-    EXPECT_FALSE(tree.With(2, [](Holder&) {}));
 }
 
 // What an element holds may take other locks when it ends, so that must not happen under the registry's.

@@ -239,7 +239,7 @@ TEST_F(OldRows, EachTableHasItsHour) {
     EXPECT_TRUE(Due_Tables().empty());
     nrcalendar::Set_Clock(nrcalendar::Raw_Clock());
 
-    periodic_deletes().With(table_id, [](CCLEARTABLEOBJ& table) { table.last_run -= std::chrono::nanoseconds(61min).count(); });
+    periodic_deletes().Iterate([](CCLEARTABLEOBJ& table) { table.last_run -= std::chrono::nanoseconds(61min).count(); });
     EXPECT_EQ(Due_Tables().size(), 1U);
     EXPECT_TRUE(Due_Tables().empty());
 }
