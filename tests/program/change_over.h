@@ -22,6 +22,12 @@ inline m::CCHANGERDSTATUS change_to(mess32::TRDSTATE state, std::string_view nex
     return change;
 }
 
+// The settings of an entry in the list of the group PLANT.
+inline std::string member(int number, const std::string& name, const std::string& address1, const std::string& address2 = "") {
+    return "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\Redundancy\\PLANT\\Kernel_" + std::to_string(number) +
+           "]\nName=\"" + name + "\"\nIPAddr1=\"" + address1 + "\"\nIPAddr2=\"" + address2 + "\"\n";
+}
+
 // The watchdog would restore a connection, too, only later.
 inline bool watchdog_has_helped(const std::string& log) {
     return log.find(" from CLIENT.tSendWatchDog_Task") != std::string::npos;

@@ -24,11 +24,6 @@ bool has_udp_socket(std::int32_t process) {
     return false;
 }
 
-std::string member(int number, const std::string& name, const std::string& address1, const std::string& address2 = "") {
-    return "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\Redundancy\\PLANT\\Kernel_" + std::to_string(number) +
-           "]\nName=\"" + name + "\"\nIPAddr1=\"" + address1 + "\"\nIPAddr2=\"" + address2 + "\"\n";
-}
-
 } // namespace
 
 TEST(ListedGroup, FindsTheHotKernelAndFollowsItsHandOver) {

@@ -8,7 +8,9 @@
 #include <csignal>
 #include <optional>
 
+#include "messages/m-d/structures.h"
 #include "tests/kernel/console.h"
+#include "tests/program/change_over.h"
 #include "tests/program/quillon_process.h"
 #include "tests/support/test_settings.h"
 #include "tests/support/written_lines.h"
@@ -86,6 +88,25 @@ TEST_F(Service, CanBeStoppedWhileItWaitsForAKernel) {
     EXPECT_EQ(report(), stopped);
     EXPECT_EQ(report(MSG_DONTWAIT), "");
     expect_lines({stop_line});
+}
+
+TEST_F(Service, CanBeStoppedWhileTheNextKernelOfItsGroupIsSilent) {
+    listen();
+    commsocket::TSOCKET silent; // takes connections, as the computer of a frozen kernel does
+    ASSERT_TRUE(OpenSocketCon(silent) && BindSocketCon(silent, "127.0.0.2", kernel.port(), true) && Listen(silent));
+    quillon.emplace("/X1 /RFPLANT /P:" + std::to_string(kernel.port()),
+                    member(1, "one", "127.0.0.1") + member(2, "two", "127.0.0.2"));
+    report();
+    ASSERT_EQ(report(), running);
+    kernel.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    kernel.send(change_to(mess32::TRDSTATE::RS_SBS, "TWO"));
+    commsocket::TSOCKET call;
+    ASSERT_TRUE(WaitForClient(silent, call));
+
+    signal(SIGTERM);
+    EXPECT_EQ(quillon->exit_code(), 0);
+    EXPECT_EQ(report(), stopping);
+    EXPECT_EQ(report(), stopped);
 }
 
 TEST_F(Service, FailsWhenItLosesTheKernel) {

@@ -1,5 +1,9 @@
 #include "client/connection/end_of_process.h"
 
+#include <chrono>
+#include <thread>
+
+#include "client/connection/connection_slot.h"
 #include "client/connection/disconnect.h"
 #include "client/connection/exit_process.h"
 #include "console/service/service_mode.h"
@@ -8,8 +12,24 @@
 
 namespace client {
 
+namespace {
+
+// A reconnection holds the slot's lock for as long as the next kernel takes to answer, which may be for ever. There is nobody
+// to take leave of meanwhile.
+void take_leave() {
+    TCONNECTIONSLOT& slot = Connection_Slot(0);
+    while (!Try_Enter(slot.Lock)) {
+        if (slot.State != TCONNECTIONSTATE::CONNECTED) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    Disconnect(0, Farewell::send_and_wait);
+    Leave(slot.Lock);
+}
+
+} // namespace
+
 void End_Of_Process(std::int32_t code) {
-    if (code == 0) Disconnect(0, Farewell::send_and_wait);
+    if (code == 0) take_leave();
     if (!mainservice::In_Service_Mode()) {
         cono::Put_Line("CLIENT - End of process retCode" + Exit_Code_Text(code), cono::Line_Kind::W);
     } else if (code == 0) {
