@@ -27,13 +27,15 @@ std::string escaped(std::string_view text, std::string_view doubled, std::string
     return result;
 }
 
+std::string directory_of(const std::string& program) { return program.substr(0, std::max<std::size_t>(program.rfind('/'), 1)); }
+
 // The lines that a service's texts decide, by section.
 struct Settings {
     std::string unit;
     std::string service;
 };
 
-std::optional<Settings> settings_of(const Service& service) {
+std::optional<Settings> settings_of(const Service& service, bool with_directory) {
     const std::vector<std::string> words = split_command_line(service.command_line);
     if (!fits_a_line(service.description) || !fits_a_line(service.command_line) || words.empty()) return std::nullopt;
     // Other first letters would change the rights with which the program runs.
@@ -42,9 +44,9 @@ std::optional<Settings> settings_of(const Service& service) {
 
     std::string command = '"' + escaped(program, "%") + '"';
     for (std::size_t i = 1; i < words.size(); ++i) command += " \"" + escaped(words[i], "%$", "\\\"") + '"';
-    const std::string directory = program.substr(0, std::max<std::size_t>(program.rfind('/'), 1));
+    const std::string directory = with_directory ? "WorkingDirectory=" + escaped(directory_of(program), "%") + "\n" : "";
     return Settings{"Description=" + escaped(service.description, "%") + "\n",
-                    "Type=notify\nExecStart=" + command + "\nWorkingDirectory=" + escaped(directory, "%") + "\n"};
+                    "Type=notify\nExecStart=" + command + "\n" + directory};
 }
 
 // With its end, and with the lines that continue it.
@@ -62,6 +64,23 @@ std::string_view first_word(std::string_view line) {
     return line.substr(0, line.find_first_of(" \t\r\n="));
 }
 
+// Of the last line that sets it.
+std::string value_of(std::string_view unit, std::string_view key) {
+    std::string_view value;
+    while (!unit.empty()) {
+        const std::string_view line = take_line(unit);
+        if (first_word(line) == key) value = line.substr(line.find('=') + 1);
+    }
+    return std::string(value.substr(0, value.find_last_not_of(" \t\r\n") + 1));
+}
+
+// One that an operator has chosen holds the service's files, and must not follow the program.
+bool has_own_directory(std::string_view unit) {
+    const std::string directory = value_of(unit, "WorkingDirectory");
+    const std::vector<std::string> command = split_command_line(value_of(unit, "ExecStart"));
+    return !directory.empty() && (command.empty() || directory != directory_of(command[0]));
+}
+
 } // namespace
 
 bool is_name(std::string_view text) {
@@ -76,13 +95,14 @@ std::optional<std::string> make(const Service& service) {
 }
 
 std::optional<std::string> change(std::string_view unit, const Service& service) {
-    auto settings = settings_of(service);
+    const bool moves = !has_own_directory(unit);
+    auto settings = settings_of(service, moves);
     if (!settings) return std::nullopt;
     std::string changed;
     while (!unit.empty()) {
         const std::string_view line = take_line(unit);
         const std::string_view word = first_word(line);
-        if (word == "Description" || word == "Type" || word == "ExecStart" || word == "WorkingDirectory") continue;
+        if (word == "Description" || word == "Type" || word == "ExecStart" || (word == "WorkingDirectory" && moves)) continue;
         changed.append(line).append(line.ends_with('\n') ? "" : "\n");
         if (word == "[Unit]") changed += std::exchange(settings->unit, {});
         if (word == "[Service]") changed += std::exchange(settings->service, {});

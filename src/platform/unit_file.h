@@ -19,7 +19,8 @@ struct Service {
 
 // Nothing when a text has a control character or ends with "\", or is not what the record says.
 std::optional<std::string> make(const Service& service);
-// The unit with another description and command; its account and all other lines stay.
+// The unit with another description and command; its account and all other lines stay. The working directory
+// follows the program only when it was the program's.
 std::optional<std::string> change(std::string_view unit, const Service& service);
 
 } // namespace platform::unit_file

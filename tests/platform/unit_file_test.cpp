@@ -34,3 +34,9 @@ TEST(UnitFile, KeepsWhatAnOperatorHasAdded) {
               "[Service]\nType=notify\nExecStart=\"/new\"\nWorkingDirectory=/\n# mine \\\nExecStartPre=/first\nUser=norda\n"
               "\n[Unit]\nDescription=New\n");
 }
+
+TEST(UnitFile, MovesOnlyAWorkingDirectoryThatWasTheProgramsOwn) {
+    EXPECT_EQ(change(make({"", "\"/old 5%/quillon\" /X1"}).value(), {"", "/new/quillon"}), make({"", "/new/quillon"}));
+    EXPECT_EQ(change("[Unit]\n[Service]\nExecStart=/old/quillon /X1\nWorkingDirectory=/var/lib/norda\n", {"", "/new/quillon"}),
+              "[Unit]\nDescription=\n[Service]\nType=notify\nExecStart=\"/new/quillon\"\nWorkingDirectory=/var/lib/norda\n");
+}
