@@ -1,89 +1,48 @@
-// The price of a database request: statements are executed by a plain loop of the ODBC calls that the SQL layer makes, and the
-// same statements are sent over loopback to the program, by as many clients as there are connections. On PostgreSQL.
+// The price of a database request, on PostgreSQL: the same work is done by a plain loop of ODBC calls, by that loop through
+// PgBouncer where that is installed, and by the program. The whole run takes under two minutes.
 //
-//     tests/odbc/with_databases build/release/tests/bench/request_bench [CONNECTIONS]
+//     tests/odbc/with_databases build/release/tests/bench/request_bench [1|8|32|prepared|insert|read|handles ...]
 //
-// At most 200 us more with one connection; at least 30 % of the plain loop's requests a second with 8 and 50 % with 32; at most
-// 512 KB more memory for an idle connection, before and after the selects.
-//
-// In a second pass the program has more to do: the requests have an owner with five parameters, their duration is limited, and
-// the performance variable is open. At least 90 % of the first pass's requests a second.
+// To be reached on a quiet machine:
+// - Updates and selects with 1, 8 and 32 connections: PgBouncer's rate; over shared memory no less than over TCP/IP. With
+//   upkeep, 0.9 of the rate without: the requests have an owner with five parameters, their duration is limited, and the
+//   performance variable is open. At most 512 KB more memory for an idle connection than the plain loop needs.
+// - A prepared statement: 0.95 of PgBouncer's rate.
+// - A large insert: 0.75 of the plain loop's rate; a large read: 0.8.
+// - A table write among 10,000 open handles: 0.95 of the rate among 10.
 #include <algorithm>
-#include <chrono>
+#include <atomic>
 #include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <functional>
+#include <future>
 #include <memory>
-#include <stdexcept>
+#include <optional>
 #include <string>
-#include <string_view>
-#include <thread>
+#include <utility>
 #include <vector>
 
 #include <unistd.h>
 
-#include "quillon/nrstruct_sql/odbc2_calls.h"
-#include "quillon/nrstruct_sql/statement.h"
+#include "tests/bench/plain_clients.h"
+#include "tests/bench/rounds.h"
 #include "tests/kernel/database_requests.h"
 #include "tests/kernel/upkeep_words.h"
-#include "tests/odbc/test_database.h"
+#include "tests/odbc/script.h"
 #include "tests/program/quillon_process.h"
 #include "tests/support/test_settings.h"
-#include "values/global/record.h"
-
-using namespace nrstruct_sql;
-using Clock = std::chrono::steady_clock;
+#include "values/nrcalendar/odbc_times.h"
 
 namespace {
 
-constexpr std::chrono::milliseconds measured(2000), warm_up(300);
-constexpr int select_rows = 10;
-const std::string select_text = "SELECT id, name FROM items WHERE id <= 10";
+using namespace bench;
+using global::TCOLUMNKIND;
+using m::db::TDBOPERATION;
+using enum global::TUNIVALKIND;
 
-std::string update_text(int client) { return "UPDATE items SET level = level + 1 WHERE id = " + std::to_string(client + 1); }
-
-void check(bool success, const std::string& what) {
-    if (!success) throw std::runtime_error("failed: " + what);
-}
-
-// --- figures
-
-struct Figures {
-    double a_second, median, slowest; // the last two in microseconds; only one of 100 requests is slower than `slowest`
-};
-
-// Each client makes one request after the other.
-Figures measure(int clients, const std::function<void(int client)>& request) {
-    std::vector<std::vector<double>> times(static_cast<std::size_t>(clients));
-    const auto begin = Clock::now() + warm_up, end = begin + measured;
-    {
-        std::vector<std::jthread> threads;
-        for (int client = 0; client < clients; ++client) {
-            threads.emplace_back([&, client] {
-                for (auto start = Clock::now(); start < end;) {
-                    request(client);
-                    const auto now = Clock::now();
-                    if (start >= begin)
-                        times[static_cast<std::size_t>(client)].push_back(
-                            std::chrono::duration<double, std::micro>(now - start).count());
-                    start = now;
-                }
-            });
-        }
-    }
-    std::vector<double> all;
-    for (const auto& each : times) all.insert(all.end(), each.begin(), each.end());
-    std::ranges::sort(all);
-    return {static_cast<double>(all.size()) / std::chrono::duration<double>(measured).count(), all[all.size() / 2],
-            all[all.size() * 99 / 100]};
-}
-
-void show(const char* name, const Figures& plain, const Figures& program) {
-    std::printf("  %s: plain %6.0f a second, median %5.0f us, 99%% below %5.0f us\n", name, plain.a_second, plain.median,
-                plain.slowest);
-    std::printf("          program %6.0f a second, median %5.0f us, 99%% below %5.0f us: %.0f %%, %+.0f us\n", program.a_second,
-                program.median, program.slowest, 100 * program.a_second / plain.a_second, program.median - plain.median);
-}
+constexpr std::uint32_t database_id = 1, structure_id = 2, few_id = 3, many_id = 4, new_id = 5;
+constexpr int selected_rows = 10, inserted_rows = 10'000, read_rows = 200'000;
 
 // The resident memory of a process in KB.
 double memory(std::int32_t process) {
@@ -93,105 +52,123 @@ double memory(std::int32_t process) {
     return resident * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1024;
 }
 
-// --- the plain loop
-
-class Plain {
-public:
-    explicit Plain(const std::string& data_source) {
-        connection_.auto_commit = false;
-        check(OpenDatabase(data_source, connection_, "", "", "", false), connection_.last_error);
-    }
-
-    void update(const std::string& text) {
-        Statement statement;
-        SQLLEN rows = 0;
-        check(MyAllocStmt(connection_, statement) == SQL_SUCCESS &&
-                  SQLExecDirectW(statement.handle(), WideText(text).data(), SQL_NTS) == SQL_SUCCESS &&
-                  SQLRowCount(statement.handle(), &rows) == SQL_SUCCESS && rows == 1,
-              text);
-        statement.free();
-        check(Commit(connection_), "commit");
-    }
-
-    void select(const std::string& text) {
-        constexpr std::size_t rowset = 1024, text_length = 4001;
-        std::vector<SQLBIGINT> ids(rowset);
-        const std::unique_ptr<SQLWCHAR[]> names(new SQLWCHAR[rowset * text_length]);
-        std::vector<SQLLEN> indicators(2 * rowset);
-        std::vector<SQLUSMALLINT> statuses(rowset);
-        SQLULEN rows = 0;
-        Statement statement;
-        const auto successful = [](SQLRETURN result) { return result == SQL_SUCCESS; };
-        check(successful(MyAllocStmt(connection_, statement)), "allocate");
-        const SQLHSTMT handle = statement.handle();
-        check(successful(sql_3x::utils::SQLSetScrollOptions(handle, SQL_CONCUR_READ_ONLY, SQL_SCROLL_FORWARD_ONLY, rowset)) &&
-                  successful(SQLPrepareW(handle, WideText(text).data(), SQL_NTS)) &&
-                  successful(SQLBindCol(handle, 1, SQL_C_SBIGINT, ids.data(), sizeof(SQLBIGINT), indicators.data())) &&
-                  successful(
-                      SQLBindCol(handle, 2, SQL_C_WCHAR, names.get(), text_length * sizeof(SQLWCHAR), &indicators[rowset])) &&
-                  successful(SQLExecute(handle)) &&
-                  successful(sql_3x::utils::SQLExtendedFetch(false, handle, SQL_FETCH_NEXT, 0, rows, statuses.data())) &&
-                  rows == select_rows,
-              text);
-        statement.free();
-        check(Commit(connection_), "commit");
-    }
-
-private:
-    TDBCONNECTION connection_;
-};
-
 // --- the program
 
-using stand_in::ask;
+struct Setup {
+    std::string name = "Quillon";
+    int connections = 1;
+    stand_in::Way way = stand_in::Way::tcpip;
+    bool has_upkeep = false;
+};
 
-void expect_success(const stand_in::Answer& answer) {
-    check(answer.message->status.status == mess32::TTRANSSTATUS::TR_SUCCESS, answer.message->status.text);
-}
-
-enum class Upkeep : bool { none, all };
-
+// The program with its kernel. As many clients as it has connections do one piece of work after the other. They have no
+// threads: each next request is sent by the thread that has received the answer.
 class Program {
 public:
-    Program(const std::string& data_source, int connections, Upkeep upkeep) : handles_(static_cast<std::size_t>(connections)) {
+    // Sends one request of a piece under this number.
+    using Step = std::function<void(int client, std::int32_t number)>;
+
+    Program(const std::string& data_source, Setup setup)
+        : setup_(std::move(setup)), next_steps_(static_cast<std::size_t>(setup_.connections)),
+          quillon_(kernel_.open(setup_.way).options()) {
         kernel_.wait_for<m::CCONNECTMESS>();
-        define(kernel_, stand_in::Database{database, "PLANT", data_source, "NTC=" + std::to_string(connections)});
-        if (upkeep == Upkeep::all) switch_on_upkeep();
+        const std::string parameters = "CLOSE=-1;MR=1000000;NTC=" + std::to_string(setup_.connections);
+        define(kernel_, stand_in::Database{database_id, "PLANT", data_source, parameters});
+        define(kernel_, stand_in::Structure{structure_id,
+                                            "Item",
+                                            {{"id", TCOLUMNKIND::INT},
+                                             {"name", TCOLUMNKIND::TEXT},
+                                             {"level", TCOLUMNKIND::REAL},
+                                             {"moment", TCOLUMNKIND::TIMA}}});
+        for (const auto& [id, name] : {std::pair{few_id, "few"}, {many_id, "many"}, {new_id, "new"}})
+            define(kernel_, stand_in::Table{id, name, database_id, structure_id, name});
+        if (setup_.has_upkeep) switch_on_upkeep();
         end_definitions(kernel_);
-        if (upkeep == Upkeep::all) quillon_.wait_for("'SV._System_QLNDbPerf' was opened");
+        if (setup_.has_upkeep) quillon_.wait_for("'SV._System_QLNDbPerf' was opened");
     }
+
     double used_memory() const { return memory(quillon_.id()); }
+    const m::db::TOWNER& owner() const { return owner_; }
 
-    void open(std::size_t handle) {
+    template <class Request>
+    stand_in::Answer ask(Request& request) {
+        stand_in::Answer answer = stand_in::ask(kernel_, request);
+        expect_success(*answer.message);
+        return answer;
+    }
+    std::int32_t connect() {
         m::db::CSQL_CONNECTMSG request;
-        request.DbTableId = database;
+        request.DbTableId = database_id;
         request.idOwner = owner_;
-        expect_success(ask(kernel_, request));
-        handles_[handle] = request.TransactId;
+        ask(request);
+        return request.TransactId;
     }
-    void close_handles() {
-        for (const std::int32_t handle : handles_) close(kernel_, handle);
+    std::int32_t connect(std::uint32_t table) {
+        m::db::CDB_CONNECTMSG request;
+        request.DbTableId = table;
+        request.accessMode = 3;
+        ask(request);
+        return request.TransactId;
+    }
+    void close(std::int32_t handle) { stand_in::close(kernel_, handle); }
+
+    // With a request for each client.
+    template <class Request>
+    Step sending(std::vector<Request> requests) {
+        return [this, requests = std::move(requests)](int client, std::int32_t number) mutable {
+            Request& request = requests[static_cast<std::size_t>(client)];
+            stand_in::number_of(request) = number;
+            kernel_.send(request);
+        };
     }
 
-    void update(int client, const std::string& text) {
-        m::db::CSQL_EXECDIRECT request;
-        request.Handle = handles_[static_cast<std::size_t>(client)];
-        request.Statement = text;
-        expect_success(ask(kernel_, request));
-    }
-    void select(const std::string& text) {
-        m::db::CSQL_SELECTMSG request;
-        request.DbTableId = database;
-        request.idOwner = owner_;
-        request.MaxRows = 100;
-        request.Statement = text;
-        request.colKinds = {global::TUNIVALKIND::INT, global::TUNIVALKIND::TXT};
-        const stand_in::Answer answer = ask(kernel_, request);
-        expect_success(answer);
-        check(global::Rec_Rows(answer.blocks.at(0)) == select_rows, text);
+    Contestant doing(std::vector<Step> piece) {
+        const auto work = [this, piece = std::move(piece)](Clock::time_point end) {
+            Turn turn{.piece = piece, .end = end, .working = setup_.connections};
+            auto done = turn.over.get_future();
+            turn_ = &turn;
+            for (int client = 0; client < setup_.connections; ++client) piece[0](client, first_number + client);
+            return done.get();
+        };
+        return {setup_.name, work};
     }
 
 private:
+    static constexpr std::int32_t first_number = 1'000'000; // each client has one of its own
+
+    struct Turn {
+        const std::vector<Step>& piece;
+        const Clock::time_point end;
+        int working;
+        int done = 0;
+        std::promise<int> over = {};
+    };
+
+    static void expect_success(const m::CTRANSSTATUS& answer) {
+        if (answer.status.status == mess32::TTRANSSTATUS::TR_SUCCESS) return;
+        std::fprintf(stderr, "%s\n", answer.Image().c_str());
+        std::abort();
+    }
+
+    void received(const m::CMESSAGE& message) {
+        const auto* const answer = dynamic_cast<const m::CTRANSSTATUS*>(&message);
+        if (!answer || answer->status.TID < first_number) return;
+        expect_success(*answer);
+        const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(answer);
+        if (!rows || rows->counter == m::db::CDB_ANSREADMSG::last_block) go_on(answer->status.TID - first_number);
+        // The one before it, which the kernel has kept.
+        kernel_.next<m::CTRANSSTATUS>({}, [](const m::CTRANSSTATUS& kept) { return kept.status.TID >= first_number; });
+    }
+
+    void go_on(int client) {
+        Turn& turn = *turn_;
+        std::size_t& step = next_steps_[static_cast<std::size_t>(client)];
+        step = (step + 1) % turn.piece.size();
+        if (step == 0) ++turn.done;
+        if (step != 0 || Clock::now() < turn.end) return turn.piece[step](client, first_number + client);
+        if (--turn.working == 0) std::promise(std::move(turn.over)).set_value(turn.done);
+    }
+
     void switch_on_upkeep() {
         const stand_in::DatabaseWords objects(kernel_);
         stand_in::UpkeepWords words(kernel_, objects);
@@ -201,64 +178,183 @@ private:
         owner_ = stand_in::owner_of("1");
     }
 
-    static constexpr std::uint32_t database = 1;
-    stand_in::Kernel kernel_;
-    QuillonProcess quillon_{kernel_.options()};
+    const Setup setup_;
+    std::atomic<Turn*> turn_ = nullptr;
+    std::vector<std::size_t> next_steps_;
+    stand_in::Kernel kernel_{{}, "127.0.0.1", 0, [this](const m::CMESSAGE& message) { received(message); }};
+    QuillonProcess quillon_;
     m::db::TOWNER owner_;
-    std::vector<std::int32_t> handles_;
 };
 
-struct Pass {
-    Figures update, select;
-    double fresh_memory, used_memory; // of all connections but the first
+// --- those that it is compared with
+
+class Rivals {
+public:
+    Rivals(const TestDatabase& database, int connections) : direct_("plain loop", database.data_source(), connections) {
+        if (!Pooler::is_installed()) return;
+        pooler_.emplace(database);
+        pooled_.emplace("PgBouncer", pooler_->data_source(), connections);
+    }
+
+    std::vector<Contestant> doing(const std::function<void(PlainClient&, int client)>& piece) {
+        std::vector<Contestant> all{direct_.doing(piece)};
+        if (pooled_) all.push_back(pooled_->doing(piece));
+        return all;
+    }
+
+private:
+    PlainClients direct_;
+    std::optional<Pooler> pooler_;
+    std::optional<PlainClients> pooled_;
 };
 
-Pass run_program(const std::string& data_source, int connections, Upkeep upkeep) {
-    Program program(data_source, connections, upkeep);
-    program.open(0); // what only the first connection needs
-    const double first = program.used_memory();
-    for (int i = 1; i < connections; ++i) program.open(static_cast<std::size_t>(i));
-    const double fresh = program.used_memory();
-    const Figures update = measure(connections, [&](int client) { program.update(client, update_text(client)); });
-    program.close_handles();
-    const Figures select = measure(connections, [&](int) { program.select(select_text); });
-    return {update, select, fresh - first, program.used_memory() - first};
+// --- small requests
+
+std::string update_text(int client) { return "UPDATE items SET level = level + 1 WHERE id = " + std::to_string(client + 1); }
+
+void small_requests(const TestDatabase& database, int connections) {
+    const std::string title = ", " + std::to_string(connections) + " connections";
+    const double without_rivals = memory(getpid());
+    Rivals rivals(database, connections);
+    const double plain_memory = (memory(getpid()) - without_rivals) / connections / (Pooler::is_installed() ? 2 : 1);
+    Program programs[] = {{database.data_source(), {"Quillon", connections}},
+                          {database.data_source(), {"Quillon, shared memory", connections, stand_in::Way::shared_memory}},
+                          {database.data_source(), {"Quillon with upkeep", connections, stand_in::Way::tcpip, true}}};
+
+    std::vector<std::pair<Program*, std::int32_t>> handles;
+    double with_one = 0; // has what only the first connection needs
+    auto contestants = rivals.doing([](PlainClient& plain, int client) { plain.execute(update_text(client)); });
+    for (Program& program : programs) {
+        std::vector<m::db::CSQL_EXECDIRECT> updates(static_cast<std::size_t>(connections));
+        for (int client = 0; m::db::CSQL_EXECDIRECT & update : updates) {
+            update.Handle = program.connect();
+            update.Statement = update_text(client++);
+            if (handles.empty()) with_one = program.used_memory();
+            handles.emplace_back(&program, update.Handle);
+        }
+        contestants.push_back(program.doing({program.sending(updates)}));
+    }
+    const double fresh = programs[0].used_memory() - with_one;
+    race("update" + title, contestants);
+    for (const auto& [program, handle] : handles) program->close(handle);
+
+    const std::string text = "SELECT id, name FROM few WHERE id < " + std::to_string(selected_rows);
+    contestants = rivals.doing([&](PlainClient& plain, int) { plain.select(text, 2, selected_rows); });
+    for (Program& program : programs) {
+        m::db::CSQL_SELECTMSG select;
+        select.DbTableId = database_id;
+        select.idOwner = program.owner();
+        select.MaxRows = 100;
+        select.Statement = text;
+        select.colKinds = {INT, TXT};
+        check(global::Rec_Rows(program.ask(select).blocks.at(0)) == selected_rows, text);
+        contestants.push_back(program.doing({program.sending(std::vector(static_cast<std::size_t>(connections), select))}));
+    }
+    race("select" + title, contestants);
+    if (connections == 1) return;
+    std::printf("  memory of an idle connection: plain %.0f KB, Quillon %.0f KB, after the selects %.0f KB\n", plain_memory,
+                fresh / (connections - 1), (programs[0].used_memory() - with_one) / (connections - 1));
 }
 
-// --- side by side
+void prepared_statement(const TestDatabase& database) {
+    const std::string text = "SELECT id, name FROM few WHERE id = ";
+    Rivals rivals(database, 1);
+    auto contestants = rivals.doing([marked = text + "?"](PlainClient& plain, int) { plain.select_prepared(marked, 7); });
+    Program program(database.data_source(), {});
+    m::db::CSQL_PREPARE prepare;
+    m::db::CSQL_BINDIN bind;
+    m::db::CSQL_FETCH fetch;
+    prepare.Handle = bind.Handle = fetch.Handle = program.connect();
+    prepare.Statement = text + "#PAR#";
+    prepare.bBindIn = true;
+    prepare.colKinds = {INT, TXT};
+    bind.bindValues = record_of({{value(INT, 7)}});
+    fetch.MaxRows = 100;
+    program.ask(prepare);
+    program.ask(bind);
+    check(global::Rec_Rows(program.ask(fetch).blocks.at(0)) == 1, text);
+    contestants.push_back(program.doing({program.sending(std::vector{bind}), program.sending(std::vector{fetch})}));
+    race("prepared statement, bound and fetched", contestants);
+}
 
-void compare(const std::string& data_source, int connections) {
-    std::printf("%d connections\n", connections);
-    const double before = memory(getpid());
-    std::vector<std::unique_ptr<Plain>> plain;
-    for (int i = 0; i < connections; ++i) plain.push_back(std::make_unique<Plain>(data_source));
-    const double plain_memory = (memory(getpid()) - before) / connections;
-    const auto connection = [&](int client) -> Plain& { return *plain[static_cast<std::size_t>(client)]; };
-    const Figures plain_update = measure(connections, [&](int client) { connection(client).update(update_text(client)); });
-    const Figures plain_select = measure(connections, [&](int client) { connection(client).select(select_text); });
-    plain.clear();
+// --- tables
 
-    const Pass first = run_program(data_source, connections, Upkeep::none);
-    const Pass second = run_program(data_source, connections, Upkeep::all);
-    show("update", plain_update, first.update);
-    show("select", plain_select, first.select);
-    std::printf("  second pass: update %6.0f a second, %.0f %%; select %6.0f a second, %.0f %%\n", second.update.a_second,
-                100 * second.update.a_second / first.update.a_second, second.select.a_second,
-                100 * second.select.a_second / first.select.a_second);
-    if (connections == 1) return;
-    std::printf("  memory of an idle connection: plain %.0f KB, program %.0f KB, after the selects %.0f KB\n", plain_memory,
-                first.fresh_memory / (connections - 1), first.used_memory / (connections - 1));
+// With so many rows, from the id 0 on.
+m::db::CDB_CTRLMSG table_request(std::int32_t handle, TDBOPERATION operation, int rows) {
+    const double moment = nrcalendar::odbc::From_Timestamp({2024, 1, 2, 3, 4, 0, 0});
+    Table items;
+    for (int id = 0; id < rows; ++id)
+        items.push_back(
+            {value(INT, id), value("item " + std::to_string(id)), value(RE, id / 4.0), value(TMA, moment + id % 60)});
+    m::db::CDB_CTRLMSG request;
+    request.ctrlData.Handle = handle;
+    request.ctrlData.operation = operation;
+    if (rows == 0) return request;
+    request.ctrlData.dataValue = record_of(items);
+    request.ctrlData.dataValue.record().word = structure_id;
+    return request;
+}
+
+void large_insert(const TestDatabase& database) {
+    Rivals rivals(database, 1);
+    auto contestants = rivals.doing([](PlainClient& plain, int) {
+        plain.insert("INSERT INTO new (id, name, level, moment) VALUES (?, ?, ?, ?)", inserted_rows);
+    });
+    Program program(database.data_source(), {});
+    auto insert = table_request(program.connect(new_id), TDBOPERATION::DB_INSERT, inserted_rows);
+    program.ask(insert);
+    check(std::stoi(database.client("SELECT count(*) FROM new;")) == inserted_rows, "insert");
+    contestants.push_back(program.doing({program.sending(std::vector{insert})}));
+    PlainClient cleaner(database.data_source());
+    race("table insert of 10,000 rows", contestants, [&] { cleaner.execute("TRUNCATE new"); });
+}
+
+void large_read(const TestDatabase& database) {
+    Rivals rivals(database, 1);
+    auto contestants =
+        rivals.doing([](PlainClient& plain, int) { plain.select("SELECT id, name, level, moment FROM many", 4, read_rows); });
+    Program program(database.data_source(), {});
+    auto read = table_request(program.connect(many_id), TDBOPERATION::DB_READ, 0);
+    read.ctrlData.MaxRows = -1;
+    int rows = 0;
+    for (const global::TUNIVAL& block : program.ask(read).blocks) rows += global::Rec_Rows(block);
+    check(rows == read_rows, "read");
+    contestants.push_back(program.doing({program.sending(std::vector{read})}));
+    race("table read of 200,000 rows", contestants);
+}
+
+void many_handles(const TestDatabase& database) {
+    Program few(database.data_source(), {"10 handles"}), many(database.data_source(), {"10,000 handles"});
+    std::vector<Contestant> contestants;
+    for (const auto& [program, handles] : {std::pair{&few, 10}, {&many, 10'000}}) {
+        for (int count = 1; count < handles; ++count) program->connect(few_id);
+        const auto update = table_request(program->connect(few_id), TDBOPERATION::DB_UPDATE, 1);
+        contestants.push_back(program->doing({program->sending(std::vector{update})}));
+    }
+    race("table update of one row", contestants);
 }
 
 } // namespace
 
 int main(int argument_count, char** arguments) {
     const TestSettings settings;
-    Initialize();
+    nrstruct_sql::Initialize();
     const TestDatabase database(Engine::postgresql);
-    database.client("CREATE TABLE items (id INTEGER PRIMARY KEY, name VARCHAR(40), level INTEGER);"
-                    "INSERT INTO items SELECT n, 'item ' || n, 0 FROM generate_series(1, 32) n;");
-    std::vector<int> counts = {1, 8, 32};
-    if (argument_count > 1) counts = {std::stoi(arguments[1])};
-    for (const int connections : counts) compare(database.data_source(), connections);
+    database.client(
+        "CREATE TABLE new (id INTEGER, name VARCHAR(40), level DOUBLE PRECISION, moment TIMESTAMP);"
+        "CREATE TABLE many AS TABLE new;"
+        "INSERT INTO many SELECT n, 'item ' || n, n / 4.0, TIMESTAMP '2024-01-02' + n * INTERVAL '1 s'"
+        " FROM generate_series(1, 200000) n;"
+        "CREATE TABLE items AS SELECT * FROM many WHERE id <= 32; ALTER TABLE items ADD PRIMARY KEY (id);"
+        "CREATE TABLE few AS TABLE items; ALTER TABLE few ADD PRIMARY KEY (id); UPDATE few SET id = 0 WHERE id = 32;"
+        "VACUUM ANALYZE;");
+    const std::pair<std::string, std::function<void()>> parts[] = {
+        {"1", [&] { small_requests(database, 1); }},   {"8", [&] { small_requests(database, 8); }},
+        {"32", [&] { small_requests(database, 32); }}, {"prepared", [&] { prepared_statement(database); }},
+        {"insert", [&] { large_insert(database); }},   {"read", [&] { large_read(database); }},
+        {"handles", [&] { many_handles(database); }}};
+    const std::vector<std::string> wanted(arguments + 1, arguments + argument_count);
+    for (const auto& [name, run] : parts) {
+        if (wanted.empty() || std::ranges::count(wanted, name) > 0) run();
+    }
 }
