@@ -16,6 +16,7 @@
 #include <sys/wait.h>
 
 #include "base/errors.h"
+#include "platform/deadline.h"
 #include "platform/path.h"
 #include "platform/terminal.h"
 #include "platform/thread.h"
@@ -23,8 +24,6 @@
 namespace platform {
 
 namespace {
-
-using Deadline = std::optional<std::chrono::steady_clock::time_point>;
 
 [[noreturn]] void fail(const char* what) { throw std::system_error(errno, std::generic_category(), what); }
 
@@ -64,12 +63,6 @@ bool collect(std::int32_t id, siginfo_t& end) {
         if (errno != EINTR) return false;
     }
     return true;
-}
-
-int milliseconds_until(const Deadline& deadline) {
-    if (!deadline) return -1;
-    const auto left = std::chrono::ceil<std::chrono::milliseconds>(*deadline - std::chrono::steady_clock::now());
-    return static_cast<int>(std::clamp<std::int64_t>(left.count(), 0, INT_MAX));
 }
 
 // Reads once and hands it on; 0 when the other end is closed.

@@ -6,7 +6,7 @@ namespace platform {
 
 namespace {
 
-std::int64_t read(clockid_t clock) {
+std::int64_t read_clock(clockid_t clock) {
     timespec time{};
     clock_gettime(clock, &time);
     return std::int64_t{time.tv_sec} * 1'000'000'000 + time.tv_nsec;
@@ -14,8 +14,8 @@ std::int64_t read(clockid_t clock) {
 
 } // namespace
 
-std::int64_t steady_clock() { return read(CLOCK_MONOTONIC); }
+std::int64_t steady_clock() { return read_clock(CLOCK_MONOTONIC); }
 
-std::int64_t coarse_wall_clock() { return read(CLOCK_REALTIME_COARSE); }
+std::int64_t coarse_wall_clock() { return read_clock(CLOCK_REALTIME_COARSE); }
 
 } // namespace platform

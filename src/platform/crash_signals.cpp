@@ -99,7 +99,7 @@ void add_callers(ReportText& text, std::uintptr_t place) {
     while (call != calls.end() && ++call != calls.end()) text.add_address(reinterpret_cast<std::uintptr_t>(*call) - 1);
 }
 
-[[noreturn]] void end_process(int) { _exit(exit_code); }
+[[noreturn]] void end_by_signal(int) { _exit(exit_code); }
 
 // Only the first fault reports. One in the report itself ends the process, one of another thread waits for the end.
 void claim_report() {
@@ -157,7 +157,7 @@ FaultStack::~FaultStack() {
 }
 
 void limit_report_time() noexcept {
-    signal(SIGALRM, &end_process);
+    signal(SIGALRM, &end_by_signal);
     alarm(longest_report);
 }
 

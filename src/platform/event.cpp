@@ -12,6 +12,7 @@
 #include <unistd.h>
 
 #include "platform/clock.h"
+#include "platform/deadline.h"
 #include "platform/process_figures.h"
 
 namespace platform {
@@ -21,8 +22,6 @@ namespace {
 constexpr std::uint32_t signalled = 1;
 constexpr std::uint32_t one_sleeper = 2;
 constexpr std::chrono::microseconds look_time{100};
-
-using Deadline = std::optional<std::chrono::steady_clock::time_point>;
 
 // The threads of the whole machine that run or could run: another process that waits for a processor loses by a look, too.
 int running_threads() {

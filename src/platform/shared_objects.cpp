@@ -13,6 +13,7 @@
 #include <sys/stat.h>
 #include <sys/syscall.h>
 
+#include "platform/deadline.h"
 #include "platform/security_attributes.h"
 #include "platform/shared_directory.h"
 
@@ -51,14 +52,6 @@ bool drain(int fifo) {
         if (poll(&more, 1, 0) <= 0) break;
     }
     return count > 0;
-}
-
-using Deadline = std::optional<std::chrono::steady_clock::time_point>;
-
-int milliseconds_until(const Deadline& deadline) {
-    if (!deadline) return -1;
-    const auto left = std::chrono::ceil<std::chrono::milliseconds>(*deadline - std::chrono::steady_clock::now());
-    return static_cast<int>(std::clamp<std::int64_t>(left.count(), 0, INT_MAX));
 }
 
 Woken first_ready(std::span<pollfd> entries, const Deadline& deadline) {

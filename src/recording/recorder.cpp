@@ -18,7 +18,7 @@ using nrcalendar::Less;
 
 namespace {
 
-void say(const std::string& text) { cono::Put_Line(text, cono::Line_Kind::I); }
+void say_of_recording(const std::string& text) { cono::Put_Line(text, cono::Line_Kind::I); }
 
 struct Recorder {
     synchro::TCRITICALSECTION lock{synchro::LockPlace::recorder}; // guards what follows
@@ -30,7 +30,7 @@ struct Recorder {
     std::vector<std::type_index> classes;
 
     void say_that_it(const char* was, TTIME now) const {
-        say("ReC@: " + log_image(now) + " - recording into " + directory + was);
+        say_of_recording("ReC@: " + log_image(now) + " - recording into " + directory + was);
     }
 
     // Gives every hour up to now its file, and ends a recording whose time is over.
@@ -43,7 +43,7 @@ struct Recorder {
         if (Less(now, until)) return;
         file.Close_Data_File(until);
         say_that_it(" was succesfully finished", now);
-        say("--------------------------- EndRecord ---------------------------");
+        say_of_recording("--------------------------- EndRecord ---------------------------");
     }
 
     // Does one step of the recording, and gives the line of its failure. The hook is there for as long as the recording runs.
@@ -89,7 +89,8 @@ std::string Start_Recording(std::string_view directory, TTIME begin, TTIME end) 
     const synchro::Guard guard(recorder.lock);
     if (recorder.file.is_open()) recorder.attempt([&] { recorder.Check_Recording_Period(Clock(), recorder.end); });
     if (recorder.file.is_open()) {
-        say("Actual REC: '" + recorder.directory + "' <" + log_image(recorder.begin) + ", " + log_image(recorder.end) + ">.");
+        say_of_recording("Actual REC: '" + recorder.directory + "' <" + log_image(recorder.begin) + ", " +
+                         log_image(recorder.end) + ">.");
         return "Recording is already in progress.";
     }
 
@@ -103,7 +104,7 @@ std::string Start_Recording(std::string_view directory, TTIME begin, TTIME end) 
     recorder.begin = recorder.file_begin = begin;
     recorder.end = end;
     recorder.directory = place.path;
-    say("--------------------------- Recording ---------------------------");
+    say_of_recording("--------------------------- Recording ---------------------------");
     recorder.say_that_it(" was started", now);
     recorder.attempt([&] { recorder.file.Create_Data_File(place.path, begin); });
     return recorder.file.is_open() ? "" : place.refusal();

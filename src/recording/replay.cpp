@@ -29,8 +29,8 @@ using std::chrono::steady_clock;
 
 namespace {
 
-void say(const std::string& text) { cono::Put_Line(text, cono::Line_Kind::I); }
-void say_at_present(const std::string& text) { say("ReP@: (" + log_image(Clock()) + ") -" + text); }
+void say_of_replay(const std::string& text) { cono::Put_Line(text, cono::Line_Kind::I); }
+void say_at_present(const std::string& text) { say_of_replay("ReP@: (" + log_image(Clock()) + ") -" + text); }
 
 struct TREPLAYPARAMS {
     TTIME begin;
@@ -95,11 +95,11 @@ private:
     void choose_times() {
         const TTIME now = Clock();
         const TTIME first = reader_.Open_Data_File(0);
-        say("ReP@: [" + log_image(first) + "] - first valid data time of recorded data");
+        say_of_replay("ReP@: [" + log_image(first) + "] - first valid data time of recorded data");
         begin_ = nrcalendar::Equal(parameters_.begin, 0.0) ? Hour_Position_Time(first, now) : parameters_.begin;
         offset_ = Replay_Offset(now, begin_, parameters_.now_flag);
-        say("ReP@: [" + log_image(begin_) + "] - begin data time for replaying");
-        say("ReP@: (" + log_image(begin_ + offset_) + ") - begin real time for replaying");
+        say_of_replay("ReP@: [" + log_image(begin_) + "] - begin data time for replaying");
+        say_of_replay("ReP@: (" + log_image(begin_ + offset_) + ") - begin real time for replaying");
     }
 
     bool read() {
@@ -155,24 +155,24 @@ private:
 
 void replay(const TREPLAYPARAMS& parameters) {
     const std::string separator = "--------------------------- Replaying ---------------------------";
-    say(separator);
-    say(parameters.loop_flag ? "with /LOOP" : "without /LOOP");
-    say(separator);
+    say_of_replay(separator);
+    say_of_replay(parameters.loop_flag ? "with /LOOP" : "without /LOOP");
+    say_of_replay(separator);
     say_at_present(" process was started");
     while (true) {
         // Passes that find no data would otherwise fill a processor and the log.
         const auto next_pass = steady_clock::now() + 1s;
         Pass(parameters).run();
         say_at_present(" process finished");
-        say("--------------------------- EndReplay ---------------------------");
+        say_of_replay("--------------------------- EndReplay ---------------------------");
         if (!parameters.loop_flag || !the_control().wait_until(next_pass)) return;
-        say("--------------------------- Replaying /LOOP ---------------------");
+        say_of_replay("--------------------------- Replaying /LOOP ---------------------");
     }
 }
 
 [[noreturn]] void ReplayData_Task() {
     taskname::Set("ReplayData_Task");
-    say("ReplayData_Task - RUNNING");
+    say_of_replay("ReplayData_Task - RUNNING");
     Control& control = the_control();
     std::unique_lock guard(control.lock);
     while (true) {

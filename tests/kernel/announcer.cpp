@@ -12,7 +12,7 @@ namespace stand_in {
 
 using namespace commsocket;
 using namespace m::bcast;
-using Bytes = std::vector<std::uint8_t>;
+using Datagram = std::vector<std::uint8_t>;
 
 namespace {
 
@@ -31,15 +31,15 @@ TSOCKET udp_socket(std::int32_t own_port) {
     return socket;
 }
 
-Bytes datagram_of(const CBCMESSAGE& message) {
+Datagram datagram_of(const CBCMESSAGE& message) {
     stream_buf::dynamic::CSTREAMBUFFERDYNAMIC stream;
     msgmarshal::MarshalMsg(message, stream);
     return {stream.Data().begin(), stream.Data().end()};
 }
 
 // Empty when the socket fails.
-Bytes receive(const TSOCKET& socket, TDGRAMSOURCE& source) {
-    Bytes datagram(4096);
+Datagram receive(const TSOCKET& socket, TDGRAMSOURCE& source) {
+    Datagram datagram(4096);
     datagram.resize(RecvFromSocketCon(socket, datagram, source).Count);
     return datagram;
 }
@@ -102,12 +102,12 @@ void Announcer::send(std::span<const std::uint8_t> datagram) const {
     require(Send_To_Host(sending_, datagram, "224.0.0.55", port));
 }
 
-Bytes Announcer::ask() const {
+Datagram Announcer::ask() const {
     const TSOCKET socket = udp_socket(0);
     require(Send_To_Host(socket, datagram_of(CBCREQINFO{}), "224.0.2.55", port));
     for (TDGRAMSOURCE source;;) {
         require(Select_Socket(socket, TSELECTMODE::CHECKREAD, Kernel::patience).Ready);
-        const Bytes answer = receive(socket, source);
+        const Datagram answer = receive(socket, source);
         if (!dynamic_cast<const CBCINFO_1_KRNL*>(msgmarshal::UnmarshalMsg(answer).get())) return answer;
     }
 }

@@ -91,7 +91,7 @@ Reply compare(Names&, std::string words) {
     return {bytes_of_file(first) == bytes_of_file(words) ? "equal" : "different", {}, {}};
 }
 
-constexpr DatabaseWord words[] = {
+constexpr DatabaseWord words_on_blobs[] = {
     {"put_blob", put},
     {"get_blob", get},
     {"abort_put_blob", abort_put},
@@ -125,6 +125,6 @@ CDB_BLOB_CTRLMSG blob_request(const Names& names, std::string words) {
     return request;
 }
 
-std::span<const DatabaseWord> blob_words() { return words; }
+std::span<const DatabaseWord> blob_words() { return words_on_blobs; }
 
 } // namespace stand_in

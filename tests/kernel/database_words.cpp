@@ -230,7 +230,7 @@ Reply owner(Names& names, std::string number) {
     return {};
 }
 
-constexpr DatabaseWord words[] = {
+constexpr DatabaseWord words_on_databases[] = {
     {"database", database},
     {"structure", structure},
     {"table", table},
@@ -263,7 +263,8 @@ constexpr DatabaseWord words[] = {
 
 // Null for one that is unknown.
 const DatabaseWord* find_word(std::string_view name) {
-    for (const std::span<const DatabaseWord> list : {std::span<const DatabaseWord>(words), page_words(), blob_words()}) {
+    for (const std::span<const DatabaseWord> list :
+         {std::span<const DatabaseWord>(words_on_databases), page_words(), blob_words()}) {
         if (const auto found = std::ranges::find(list, name, &DatabaseWord::name); found != list.end()) return &*found;
     }
     return nullptr;

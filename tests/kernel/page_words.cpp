@@ -200,7 +200,7 @@ Reply on_pages(Names& names, std::string words) {
     return reply_of(ask(names.kernel, request));
 }
 
-constexpr DatabaseWord words[] = {
+constexpr DatabaseWord words_on_pages[] = {
     {"browse", browse},
     {"next", control<TLISTCOMMAND::NEXTLST>},
     {"previous", control<TLISTCOMMAND::PREVLST>},
@@ -230,6 +230,6 @@ constexpr DatabaseWord words[] = {
 
 } // namespace
 
-std::span<const DatabaseWord> page_words() { return words; }
+std::span<const DatabaseWord> page_words() { return words_on_pages; }
 
 } // namespace stand_in

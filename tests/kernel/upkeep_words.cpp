@@ -160,11 +160,11 @@ Reply end(Known& known, std::string name) {
     return {};
 }
 
-struct Word {
+struct UpkeepWord {
     std::string_view name;
     Reply (*run)(Known& known, std::string arguments);
 };
-constexpr Word words[] = {
+constexpr UpkeepWord words_of_upkeep[] = {
     {"hark", hark},
     {"commands", commands},
     {"ping", ping},
@@ -186,12 +186,14 @@ constexpr Word words[] = {
 
 } // namespace
 
-bool UpkeepWords::knows(std::string_view word) { return std::ranges::find(words, word, &Word::name) != std::end(words); }
+bool UpkeepWords::knows(std::string_view word) {
+    return std::ranges::find(words_of_upkeep, word, &UpkeepWord::name) != std::end(words_of_upkeep);
+}
 
 Reply UpkeepWords::run(std::string line) {
     const std::string name = next_word(line);
-    const auto word = std::ranges::find(words, name, &Word::name);
-    if (word == std::end(words)) throw std::runtime_error("unknown word " + name);
+    const auto word = std::ranges::find(words_of_upkeep, name, &UpkeepWord::name);
+    if (word == std::end(words_of_upkeep)) throw std::runtime_error("unknown word " + name);
     return word->run(known_, line);
 }
 

@@ -33,7 +33,7 @@ struct Store {
     std::string type;
     std::string as_hex; // of the column "data"
 };
-const Store sqlite{"sqlite", Engine::sqlite, "BLOB", "CASE WHEN data NOTNULL THEN hex(data) END"};
+const Store sqlite_blobs{"sqlite", Engine::sqlite, "BLOB", "CASE WHEN data NOTNULL THEN hex(data) END"};
 const Store bytea{"bytea", Engine::postgresql, "BYTEA", "upper(encode(data, 'hex'))"};
 const Store large_objects{"lo", Engine::postgresql, "lo", "upper(encode(lo_get(data), 'hex'))"};
 const Store mariadb{"mariadb", Engine::mariadb, "LONGBLOB", "hex(data)"};
@@ -117,11 +117,11 @@ struct BlobRun : DatabaseRun {
 struct Blobs : testing::WithParamInterface<Store>, BlobRun {
     Blobs() : BlobRun(GetParam()) {}
 };
-INSTANTIATE_TEST_SUITE_P(Stores, Blobs, testing::Values(sqlite, bytea, large_objects, mariadb),
+INSTANTIATE_TEST_SUITE_P(Stores, Blobs, testing::Values(sqlite_blobs, bytea, large_objects, mariadb),
                          [](const auto& store) { return std::string(store.param.name); });
 
 struct BlobTransfers : BlobRun {
-    BlobTransfers() : BlobRun(sqlite, "/EDBG.QUILLON.BLOB") {}
+    BlobTransfers() : BlobRun(sqlite_blobs, "/EDBG.QUILLON.BLOB") {}
 };
 
 struct BlobsAsLargeObjects : BlobRun {

@@ -31,7 +31,7 @@ using ipc::TTRANSPORT_KIND;
 
 constexpr std::string_view default_name = "SELF";
 
-void put(const std::string& text) { cono::Put_Line("CLIENT - " + text, Line_Kind::I); }
+void put_client_line(const std::string& text) { cono::Put_Line("CLIENT - " + text, Line_Kind::I); }
 
 std::string or_default(std::string_view text, auto&& value) { return text.empty() ? std::string(value()) : std::string(text); }
 
@@ -77,8 +77,9 @@ std::string kernel_description(const TCONNECTIONSLOT& slot) {
 
 void report_begin(const TCONNECTIONSLOT& slot) {
     const auto tls = tls_params::Get_Params(tls_params::TTLSROLE::TLS_CLIENT_CONNECT).Level;
-    put("Connecting to " + kernel_description(slot) + " " + std::string(enumeration::image(slot.Transport.kind)) +
-        (slot.Transport.packed ? "|PACKED" : "") + (tls != tls_params::TTLSLEVEL::TLSL_NONE ? "|TLS" : "") + " ...");
+    put_client_line("Connecting to " + kernel_description(slot) + " " + std::string(enumeration::image(slot.Transport.kind)) +
+                    (slot.Transport.packed ? "|PACKED" : "") + (tls != tls_params::TTLSLEVEL::TLSL_NONE ? "|TLS" : "") +
+                    " ...");
 }
 
 // Waits a second and says so, unless the time for connecting is over.
@@ -87,10 +88,10 @@ bool may_retry(std::chrono::steady_clock::time_point start) {
     const auto elapsed = std::chrono::round<seconds>(std::chrono::steady_clock::now() - start);
     const auto left = seconds(arguments::Server_Wait_Time) - elapsed;
     if (left <= seconds(0)) {
-        put("Connection failed (connect error)");
+        put_client_line("Connection failed (connect error)");
         return false;
     }
-    put("Connection failed (connect error), retrying with timeout" + number::image(left.count()));
+    put_client_line("Connection failed (connect error), retrying with timeout" + number::image(left.count()));
     std::this_thread::sleep_for(seconds(1));
     return true;
 }
@@ -101,11 +102,11 @@ TCONNECTRESULT open_in_time(TCONNECTIONSLOT& slot) {
     for (;;) {
         const TCONNECTRESULT result = Open_Stream(slot, connection_number);
         if (result == TCONNECTRESULT::CROK) {
-            put("Connection established. connectionSqId=" + number::image(connection_number));
+            put_client_line("Connection established. connectionSqId=" + number::image(connection_number));
             return result;
         }
         if (result == TCONNECTRESULT::CRINCOMPATIBLEVERSION) {
-            put("Connection failed (incompatible version)");
+            put_client_line("Connection failed (incompatible version)");
             return result;
         }
         if (!may_retry(start)) return result;

@@ -16,7 +16,7 @@ constexpr auto ip_level = commsocket::TSOCKETLEVEL::IP_PROTOCOL_FOR_IP_LEVEL;
 
 constexpr std::string_view add_call = "Set_Socket_Option(MulticastSocket,Add_Membership";
 
-bool check(bool success, std::string_view call, const std::string& address, std::string_view unit = "Broadcast") {
+bool check_interface(bool success, std::string_view call, const std::string& address, std::string_view unit = "Broadcast") {
     if (!success) {
         cono::Put_Line(std::string(unit) + ":: CommSocket." + std::string(call) + "," + address + ") failed.",
                        cono::Line_Kind::E);
@@ -50,8 +50,8 @@ void Interfaces::join() {
     const synchro::Guard guard(lock_);
     for (Slot& slot : slots_) {
         const std::string_view call = &slot == &slots_.back() ? "AddSocketToMultiGrp(MulticastSocket,Add_Membership" : add_call;
-        check(add(routable_group, slot), call, slot.Address, "BroadcastR");
-        slot.Joined = check(add(local_group, slot), call, slot.Address);
+        check_interface(add(routable_group, slot), call, slot.Address, "BroadcastR");
+        slot.Joined = check_interface(add(local_group, slot), call, slot.Address);
     }
 }
 
@@ -60,9 +60,9 @@ bool Interfaces::join_again(const Slot& slot) const {
     add(routable_group, slot);
     if (add(local_group, slot)) return true;
     drop(routable_group, slot);
-    check(drop(local_group, slot), "Set_Socket_Option(MulticastSocket,Drop_Membership", slot.Address);
+    check_interface(drop(local_group, slot), "Set_Socket_Option(MulticastSocket,Drop_Membership", slot.Address);
     add(routable_group, slot);
-    return check(add(local_group, slot), add_call, slot.Address);
+    return check_interface(add(local_group, slot), add_call, slot.Address);
 }
 
 // The memberships of a deleted interface stay on the socket, which holds only twenty. Nothing of this is reported.
@@ -91,9 +91,9 @@ bool Interfaces::Refresh_Interface(Slot& slot) {
     if (!slot.Ready && steady_clock::now() <= slot.Last_Try + std::chrono::seconds(2)) return false;
     if (!slot.Joined) slot.Joined = join_again(slot);
     slot.Last_Try = steady_clock::now();
-    slot.Ready =
-        check(Set_Socket_Option(ClientSocket_, ip_level, {.Name = TOPTIONNAME::MULTICAST_IF, .Outgoing_If = slot.Address}),
-              "Set_Socket_Option(ClientSocket,Multicast_If", slot.Address);
+    slot.Ready = check_interface(
+        Set_Socket_Option(ClientSocket_, ip_level, {.Name = TOPTIONNAME::MULTICAST_IF, .Outgoing_If = slot.Address}),
+        "Set_Socket_Option(ClientSocket,Multicast_If", slot.Address);
     if (!slot.Ready) leave(slot);
     return slot.Ready;
 }

@@ -73,7 +73,7 @@ public:
 
     void Answer_Request(const m::bcast::CBCREQINFO& request) override { broadcast::Answer_Request(request); }
 };
-constinit Group group;
+constinit Group the_group;
 
 void set_own_information() {
     m::bcast::CBCINFO own;
@@ -85,7 +85,7 @@ void set_own_information() {
 void start() {
     set_own_information();
     state::Init(arguments::Redundancy_Group.get());
-    ::client::set_redundancy(group);
+    ::client::set_redundancy(the_group);
     ::client::Start_Tasks();
     if (!state::Is_In_Group()) return;
     if (arguments::Group_Multicast) ::client::Start_Broadcast();

@@ -1,6 +1,3 @@
-// The library's single block operations are marked as old, but its newer interface has no RC2 with keys of this length.
-#define OPENSSL_SUPPRESS_DEPRECATED
-
 #include "process/digests/ciphers.h"
 
 #include <openssl/crypto.h>
@@ -10,6 +7,10 @@
 #include <utility>
 
 #include "process/texts/text_fields.h"
+
+// The library's single block operations are marked as old, but its newer interface has no RC2 with keys of this length.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 
 namespace security::crypt::md5 {
 
@@ -182,3 +183,5 @@ std::uint8_t Hex_Value(char digit) {
 }
 
 } // namespace security::crypt::multicrypto
+
+#pragma GCC diagnostic pop

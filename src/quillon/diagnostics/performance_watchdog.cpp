@@ -51,7 +51,7 @@ void check_databases() {
     trace("checked" + image(checked_databases) + " databases," + image(checked_connections) + " connections");
 }
 
-void watch() try {
+void watch_performance() try {
     for (bool was_watching = false;;) {
         std::this_thread::sleep_for(performance_watchdog_tick.load());
         const bool is_watching = Has_Exec_Limit();
@@ -93,7 +93,7 @@ bool Start_Perf_Watchdog(const TSETWATCHDOG& limit) {
     const bool has_matched = set_limits(&TDBDETAIL::execution_limit, limit);
     if (!is_started && Has_Exec_Limit()) {
         Listing_Line("Starting performance watchdog task for database operations");
-        platform::Thread("perfwdog", 64'000, watch);
+        platform::Thread("perfwdog", 64'000, watch_performance);
         is_started = true;
     }
     Listing_Line(listing_separator);

@@ -21,12 +21,12 @@ using Handle = std::shared_ptr<TTRANSDETAIL>;
 
 namespace {
 
-void refuse(Request& request, TRESULTCODE result) { Turn_Down(request, {.result = result}); }
+void refuse_on_handle(Request& request, TRESULTCODE result) { Turn_Down(request, {.result = result}); }
 
 // What a script's request names.
 void forward(Request& request, TRESULTCODE otherwise) {
     const Handle handle = Process_Is_Active() ? Trans_Find2(request->fields().Handle) : nullptr;
-    if (!handle) return refuse(request, otherwise);
+    if (!handle) return refuse_on_handle(request, otherwise);
     Queue_To_Handle(request, handle, otherwise);
 }
 
@@ -73,7 +73,7 @@ void Queue_To_Handle(Request& request, Handle handle, TRESULTCODE otherwise) {
     Check_Trans_Queue_Length(worker);
     if (!request->table) request->table = handle->table;
     request->handle = std::move(handle);
-    if (!Queue_Request(worker, request)) refuse(request, otherwise);
+    if (!Queue_Request(worker, request)) refuse_on_handle(request, otherwise);
 }
 
 // --- of scripts
@@ -86,23 +86,23 @@ void Forward_Sql_Close(Request& request) { forward(request, TRESULTCODE::OK); }
 void Forward_Sql_Bindin(Request& request) {
     constexpr TRESULTCODE otherwise = TRESULTCODE::OBJECT_NOT_FOUND;
     const Handle handle = Process_Is_Active() ? Trans_Find2(request->fields().Handle) : nullptr;
-    if (!handle || !handle->bBindIn) return refuse(request, otherwise);
+    if (!handle || !handle->bBindIn) return refuse_on_handle(request, otherwise);
     Queue_To_Handle(request, handle, otherwise);
 }
 
 void Forward_Transaction_Control(Request& request) {
     constexpr TRESULTCODE otherwise = TRESULTCODE::OBJECT_NOT_FOUND;
     const Handle transaction = find_for_active(*request);
-    if (!transaction) return refuse(request, otherwise);
+    if (!transaction) return refuse_on_handle(request, otherwise);
     Queue_To_Handle(request, transaction, otherwise);
 }
 
 // --- of browsers and page connections
 
 void Forward_Pg_Ctrl(Request& request) {
-    if (!Process_Is_Active()) return refuse(request, TRESULTCODE::OK);
+    if (!Process_Is_Active()) return refuse_on_handle(request, TRESULTCODE::OK);
     const Handle page = XGetConStruct(request->fields().Handle);
-    if (!page) return refuse(request, TRESULTCODE::QLN_SEQUENCE_ERROR);
+    if (!page) return refuse_on_handle(request, TRESULTCODE::QLN_SEQUENCE_ERROR);
     Queue_To_Handle(request, page, TRESULTCODE::QLN_SEQUENCE_ERROR);
 }
 
@@ -119,7 +119,7 @@ void Forward_Browser_Control(Request& request) {
         if (!browser) browser = Trans_Find2(control.ConnectId); // its opening may just have ended
         if (browser) browser->Doomed = true;
     }
-    if (!browser) return refuse(request, TRESULTCODE::COMMAND_NOT_ACCEPT);
+    if (!browser) return refuse_on_handle(request, TRESULTCODE::COMMAND_NOT_ACCEPT);
     Queue_To_Handle(request, browser, TRESULTCODE::COMMAND_NOT_ACCEPT);
 }
 
@@ -128,7 +128,7 @@ void Forward_Database_New_Value(Request& request) {
     if (request->fields().TransactId == 0) {
         Write_Log({.name = "???"}, "DatabaseNewValue: This is very unexpected situation, please report!");
     }
-    refuse(request, TRESULTCODE::OK);
+    refuse_on_handle(request, TRESULTCODE::OK);
 }
 
 void Forward_Auto_Refresh(Request& request) {

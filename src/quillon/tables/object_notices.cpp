@@ -14,14 +14,15 @@ namespace utility {
 
 namespace {
 
-void log(const std::string& text) { textlog::Put_Line(textlog::Default_Log(), text, false, false); }
+void log_notice(const std::string& text) { textlog::Put_Line(textlog::Default_Log(), text, false, false); }
 
 } // namespace
 
 void Handle_New_Status(const m::o::CNEWSTATUS& notice) {
     if (notice.new_status != m::o::CNEWSTATUS::withdrawn) return;
     if (!structures().Remove(notice.object_id)) {
-        return log("Error: got CNewStatus with ID" + number::image(notice.object_id) + " and structure not found in tree");
+        return log_notice("Error: got CNewStatus with ID" + number::image(notice.object_id) +
+                          " and structure not found in tree");
     }
     m::o::COBJECTCLOSE close;
     close.ObjID = notice.object_id;
@@ -39,7 +40,7 @@ void Handle_Object_Delete(const m::o::COBJECTDELETE& notice) {
         definition.parameters.PRE = 0;
         database->definition.set(std::move(definition));
     } else {
-        log("Error: object with ID" + number::image(id) + " not found in table list, cannot delete!");
+        log_notice("Error: object with ID" + number::image(id) + " not found in table list, cannot delete!");
     }
 }
 

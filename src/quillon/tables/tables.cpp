@@ -19,7 +19,7 @@ using global::TCOLUMNKIND;
 
 namespace {
 
-void log(const std::string& text) { textlog::Put_Line(textlog::Default_Log(), text, false, false); }
+void log_definition(const std::string& text) { textlog::Put_Line(textlog::Default_Log(), text, false, false); }
 
 // The column with the times of the rows; none, and why is logged, when the table is not to be cleared of old rows.
 const sqlrec32::TSTRUCTITEMDATA* time_column(const TTABLEDEFINITION& definition, const CSTRUCTTYPDETAIL& structure) {
@@ -27,12 +27,12 @@ const sqlrec32::TSTRUCTITEMDATA* time_column(const TTABLEDEFINITION& definition,
     const std::string label = "Error: table " + std::string(definition.name());
     if (table.time_depth == 0 || table.DB_DeepCol == 0) return nullptr;
     if (table.time_depth < 0) {
-        log(label + " has time depth" + number::image(table.time_depth) + ", no rows are deleted");
+        log_definition(label + " has time depth" + number::image(table.time_depth) + ", no rows are deleted");
         return nullptr;
     }
     if (table.DB_DeepCol < 0 || std::cmp_greater(table.DB_DeepCol, structure.columns.size())) {
-        log(label + " has DB_DeepCol=" + number::image(table.DB_DeepCol) + " but structure definition with HOBJ" +
-            number::image(table.structure_id) + " has size of" + number::image(structure.columns.size()));
+        log_definition(label + " has DB_DeepCol=" + number::image(table.DB_DeepCol) + " but structure definition with HOBJ" +
+                       number::image(table.structure_id) + " has size of" + number::image(structure.columns.size()));
         return nullptr;
     }
     const sqlrec32::TSTRUCTITEMDATA& column = structure.columns[static_cast<std::size_t>(table.DB_DeepCol - 1)];
@@ -80,8 +80,8 @@ void Handle_Table_Msg(const m::d::CDB_TABLEMSG& message) {
     if (structure) {
         Set_Table_Indexes(definition, structure->columns.size(), ReportChanges::no);
     } else {
-        log("Error: structure definition with HOBJ" + number::image(message.table.structure_id) + " for table " +
-            std::string(definition.name()) + " not found!");
+        log_definition("Error: structure definition with HOBJ" + number::image(message.table.structure_id) + " for table " +
+                       std::string(definition.name()) + " not found!");
     }
 
     // First: who still finds its element there knows that the table is defined as the element says.

@@ -9,7 +9,7 @@ using namespace nrstruct_sql;
 
 namespace {
 
-std::string image(bool value) { return value ? "TRUE" : "FALSE"; }
+std::string mode_image(bool value) { return value ? "TRUE" : "FALSE"; }
 
 } // namespace
 
@@ -26,8 +26,8 @@ bool WorkerConnection::keeps_result() const {
 void WorkerConnection::reset_auto_commit() {
     const bool right = con.Task_NTC;
     if (con.auto_commit == right) return;
-    Log_Request_Error(con,
-                      "AutoCommit is" + image(con.auto_commit) + ", Task_NTC is " + image(right) + ", resetting AutoCommit");
+    Log_Request_Error(con, "AutoCommit is" + mode_image(con.auto_commit) + ", Task_NTC is " + mode_image(right) +
+                               ", resetting AutoCommit");
     con.auto_commit = right;
     if (right) {
         Log_Request_Error(con, Commit(con) ? "Extra commit done ok" : "Extra commit done error");

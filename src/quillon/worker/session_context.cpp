@@ -20,7 +20,7 @@ namespace {
 
 std::string tag_of(const m::db::TOWNER& owner) { return conversions::global::Context_Tag(owner.first, owner.second); }
 
-std::string_view image(bool value) { return value ? "TRUE" : "FALSE"; }
+std::string_view truth_image(bool value) { return value ? "TRUE" : "FALSE"; }
 
 std::int32_t version_of(const std::shared_ptr<const TCLIENTCONTEXT>& context) { return context ? context->version : 0; }
 
@@ -83,7 +83,7 @@ void SessionContext::Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCO
     if (is_traced) {
         trace = with_table(";") + ";" + number::decimal(worker.number) + ";" + std::string(enumeration::image(kind)) + ";" +
                 number::decimal(handle) + ";" + platform::thread_identity() + ";" + tag_of(owner) + ";" +
-                std::string(image(context != nullptr)) + ";" + number::decimal(version_of(written_)) + ";" +
+                std::string(truth_image(context != nullptr)) + ";" + number::decimal(version_of(written_)) + ";" +
                 number::decimal(version_of(context));
     }
     if (kind == TCONTEXTKIND::ROLLBACK || kind == TCONTEXTKIND::TRANS_CLOSE) {
@@ -106,7 +106,7 @@ void SessionContext::update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context
     if (context) {
         std::string written;
         const bool is_complete = write(worker, *context, written);
-        trace += ";set" + written + ";" + std::string(image(is_complete));
+        trace += ";set" + written + ";" + std::string(truth_image(is_complete));
         if (!is_complete) {
             Log_Request_Error(worker,
                               Db_Context_Prefix(worker) + " Cannot update all parameters of dbCtxId =" + tag_of(owner_) + "!");
@@ -116,7 +116,7 @@ void SessionContext::update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context
         commit(worker);
     } else if (rows_may_be_there_) {
         const bool is_empty = empty_table(worker);
-        trace += ";del;" + std::string(image(is_empty));
+        trace += ";del;" + std::string(truth_image(is_empty));
         rows_may_be_there_ = !(commit(worker) && is_empty);
     }
     written_ = context;

@@ -7,7 +7,7 @@ namespace global {
 
 namespace {
 
-void check(bool inside) {
+void check_place(bool inside) {
     if (!inside) throw ARRAY_INDEX_ERROR();
 }
 
@@ -20,9 +20,9 @@ RecordPayload& record_of(TUNIVAL& value) { return const_cast<RecordPayload&>(rec
 std::int32_t rows_of(const RecordPayload& record) { return record.columns > 0 ? record.elements.Length() / record.columns : 0; }
 
 std::int32_t element_index(const RecordPayload& record, std::int32_t row, std::int32_t column) {
-    check(record.elements.Length() > 0);
+    check_place(record.elements.Length() > 0);
     const auto index = checked::add(checked::multiply(checked::subtract(row, 1), record.columns), column);
-    check(index <= record.elements.Length() && row >= 1 && column >= 1 && column <= record.columns);
+    check_place(index <= record.elements.Length() && row >= 1 && column >= 1 && column <= record.columns);
     return index;
 }
 
@@ -50,7 +50,7 @@ std::int32_t Rec_Columns(const TUNIVAL& record) { return record_of(record).colum
 
 void Rec_Set_Size(TUNIVAL& record, std::int32_t rows, std::int32_t columns) {
     RecordPayload& payload = record_of(record);
-    check(rows >= 0 && columns >= 1);
+    check_place(rows >= 0 && columns >= 1);
     payload.elements.Set_Length(checked::multiply(rows, columns));
     set_shape(record, columns);
 }
@@ -59,7 +59,7 @@ void Rec_Reset(TUNIVAL& record, std::int32_t columns) { Rec_Set_Size(record, 0, 
 
 void Rec_Set_Rows(TUNIVAL& record, std::int32_t rows) {
     RecordPayload& payload = record_of(record);
-    check(payload.columns >= 1);
+    check_place(payload.columns >= 1);
     payload.elements.Resize(row_end(payload, rows));
 }
 
@@ -76,7 +76,7 @@ void Rec_Set_Element(TUNIVAL& record, TUNIVAL element, std::int32_t row, std::in
 TUNIVAL Rec_Get_Row(const TUNIVAL& record, std::int32_t row) {
     const RecordPayload& source = record_of(record);
     const std::int32_t rows = rows_of(source);
-    check(row >= 1 && row <= rows);
+    check_place(row >= 1 && row <= rows);
     if (rows == 1) return record;
     TUNIVAL result(TUNIVALKIND::REC);
     result.time = nrcalendar::Clock();
@@ -90,12 +90,12 @@ void Rec_Set_Row(TUNIVAL& target, const TUNIVAL& source, std::int32_t row) {
     RecordPayload& to = record_of(target);
     const RecordPayload& from = record_of(source);
     const std::int32_t columns = from.columns;
-    check(to.columns == columns && columns >= 1 && row >= 1);
+    check_place(to.columns == columns && columns >= 1 && row >= 1);
     if (row == 1 && to.elements.Length() == columns && from.elements.Length() == columns) {
         target = source;
         return;
     }
-    check(from.elements.Length() >= columns && to.elements.Length() / columns >= row);
+    check_place(from.elements.Length() >= columns && to.elements.Length() / columns >= row);
     to.elements.Replace(row_end(to, row - 1) + 1, row_end(to, row), from.elements, 1);
 }
 
@@ -120,7 +120,7 @@ std::vector<TUNIVAL> column_values(const TUNIVAL& record, std::int32_t column, s
 
 std::vector<TUNIVAL> all_values(const TUNIVAL& record) {
     const RecordPayload& payload = record_of(record);
-    check(payload.elements.Length() > 0);
+    check_place(payload.elements.Length() > 0);
     return values_of(payload.elements.elements());
 }
 

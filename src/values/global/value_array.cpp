@@ -19,7 +19,7 @@ struct TARR::Block {
 
 namespace {
 
-void check(bool inside) {
+void check_index(bool inside) {
     if (!inside) throw errors::RANGE_ERROR("index outside an array");
 }
 
@@ -50,7 +50,7 @@ void TARR::Make_Unique() {
 std::int32_t TARR::Length() const { return block_ ? static_cast<std::int32_t>(block_->elements.size()) : 0; }
 
 void TARR::Set_Length(std::int32_t length) {
-    check(length >= 0);
+    check_index(length >= 0);
     const auto size = static_cast<std::size_t>(length);
     if (size == 0) {
         *this = TARR();
@@ -64,7 +64,7 @@ void TARR::Set_Length(std::int32_t length) {
 }
 
 void TARR::Resize(std::int32_t length) {
-    check(length >= 0);
+    check_index(length >= 0);
     const auto size = static_cast<std::size_t>(length);
     if (length == Length()) return;
     if (length == 0) {
@@ -91,12 +91,12 @@ std::span<TUNIVALELEM> TARR::own_elements() {
 }
 
 const TUNIVALELEM& TARR::Constant_Element(std::int32_t index) const {
-    check(index >= 1 && index <= Length());
+    check_index(index >= 1 && index <= Length());
     return block_->elements[static_cast<std::size_t>(index) - 1];
 }
 
 TUNIVALELEM& TARR::Element(std::int32_t index) {
-    check(index >= 1 && index <= Length());
+    check_index(index >= 1 && index <= Length());
     Make_Unique();
     return block_->elements[static_cast<std::size_t>(index) - 1];
 }
@@ -106,7 +106,7 @@ void TARR::Set_Element(std::int32_t index, TUNIVALELEM element) { Element(index)
 void TARR::Replace(std::int32_t first, std::int32_t last, const TARR& source, std::int32_t source_first) {
     if (last < first) return;
     const std::int32_t source_last = checked::add(source_first, checked::subtract(last, first));
-    check(first >= 1 && last <= Length() && source_first >= 1 && source_last <= source.Length());
+    check_index(first >= 1 && last <= Length() && source_first >= 1 && source_last <= source.Length());
     const TARR held = source; // the source may be this array itself
     Make_Unique();
     const auto begin = held.block_->elements.begin();
@@ -115,7 +115,7 @@ void TARR::Replace(std::int32_t first, std::int32_t last, const TARR& source, st
 
 void TARR::Insert(std::int32_t position, const TARR& source) {
     if (source.Length() == 0) return;
-    check(position >= 1 && position <= std::int64_t{Length()} + 1);
+    check_index(position >= 1 && position <= std::int64_t{Length()} + 1);
     checked::add(Length(), source.Length());
     const TARR held = source;
     if (!block_) {
@@ -134,7 +134,7 @@ void TARR::Append(TUNIVALELEM element) {
 }
 
 void TARR::Reserve(std::int32_t length) {
-    check(length >= 0);
+    check_index(length >= 0);
     Make_Unique();
     block_->elements.reserve(static_cast<std::size_t>(length));
 }

@@ -14,7 +14,7 @@ using namespace transstore::data;
 
 namespace {
 
-struct Context final : CTS_TRANS {
+struct StoredContext final : CTS_TRANS {
     std::atomic<int> ended = 0;
     void Handle_Message(const m::CMESSAGE&) override {}
     void Trans_Ended() override { ++ended; }
@@ -45,7 +45,7 @@ struct Store : testing::Test {
 
     const std::shared_ptr<Queue> queue = std::make_shared<Queue>();
     const std::shared_ptr<TTRANSSTOREDATA> store = std::make_shared<TTRANSSTOREDATA>(queue);
-    const std::shared_ptr<Context> context = std::make_shared<Context>();
+    const std::shared_ptr<StoredContext> context = std::make_shared<StoredContext>();
 };
 
 mess32::THEADER first_message(std::uint8_t kind, std::uint32_t number) {
@@ -87,7 +87,7 @@ TEST_F(Store, ATransactionOfThisProcess) {
     EXPECT_EQ(Answer_Trans(begun.handle).kind, 5);
     EXPECT_EQ(Close_Trans(begun.handle).kind, 8);
 
-    const auto short_one = std::make_shared<Context>();
+    const auto short_one = std::make_shared<StoredContext>();
     const auto next = store->Begin_One_Shot(*short_one).first_message;
     EXPECT_EQ(next, (TTRANSSTATE{3, (number + 1) & 0x7FFFFFFF}));
     EXPECT_EQ(store->Begin_Without_Context().first_message, (TTRANSSTATE{2, (number + 2) & 0x7FFFFFFF}));
@@ -132,7 +132,7 @@ TEST_F(Store, AnAnswerAtOnceEndsTheTransaction) {
 
 TEST_F(Store, AReusedNumberBelongsToTheNewContext) {
     const TTRANSHANDLE old = store->Register_Context(first_message(1, 7), *context);
-    const auto newer = std::make_shared<Context>();
+    const auto newer = std::make_shared<StoredContext>();
     store->Register_Context(first_message(1, 7), *newer);
     EXPECT_EQ(Unregister_Context(old, *context), (TTRANSSTATE{7, 7}));
     EXPECT_EQ(store->Receiver({5, 7}), newer);
@@ -143,14 +143,14 @@ TEST_F(Store, AReusedNumberBelongsToTheNewContext) {
 // Contexts come and go on several threads while the connection ends: each hears of its end once.
 TEST_F(Store, ClosingEndsEveryContextOnce) {
     constexpr int each = 300;
-    std::vector<std::shared_ptr<Context>> contexts(4 * each);
-    for (auto& made : contexts) made = std::make_shared<Context>();
+    std::vector<std::shared_ptr<StoredContext>> contexts(4 * each);
+    for (auto& made : contexts) made = std::make_shared<StoredContext>();
     std::atomic<int> registered = 0;
     std::vector<platform::Thread> threads;
     for (int thread = 0; thread < 4; ++thread) {
         threads.emplace_back("contexts", 0, [&, thread] {
             for (int i = thread * each; i < (thread + 1) * each; ++i) {
-                Context& own = *contexts[static_cast<std::size_t>(i)];
+                StoredContext& own = *contexts[static_cast<std::size_t>(i)];
                 const auto handle = store->Register_Context(first_message(1, static_cast<std::uint32_t>(i)), own);
                 ++registered;
                 if (i % 2 == 0) Unregister_Context(handle, own);
@@ -184,7 +184,7 @@ TEST_F(Store, ConsolesListTheOpenTransactions) {
     EXPECT_EQ(run("list"), end + end);
 
     store->Register_Context(first_message(1, 9), *context);
-    store->Register_Context(first_message(1, 8), *std::make_shared<Context>());
+    store->Register_Context(first_message(1, 8), *std::make_shared<StoredContext>());
     Set_pgTransStoreData(store);
     const auto entry = [](const std::string& number) {
         return "  TransId: " + number + "\n    Origin     : FALSE\n    Description: (ANONYMOUS NAMESPACE).CONTEXT\n" +

@@ -9,7 +9,7 @@
 
 namespace {
 
-std::string written;
+std::string piped_text;
 
 void trace_all() {
     debugpipe::Trace("M.O.NV", true, "");
@@ -24,12 +24,12 @@ TEST(DebugPipe, WritesMessagesWhileTheTraceIsOn) {
     cono::set_line_writer(
         [](std::string_view text, cono::Line_Kind kind, bool, bool new_line, const cono::LineOptions&) noexcept {
             EXPECT_EQ(kind, cono::Line_Kind::D);
-            written.append(text).append(new_line ? "\n" : "");
+            piped_text.append(text).append(new_line ? "\n" : "");
         });
     trace_all();
-    EXPECT_EQ(written, "");
+    EXPECT_EQ(piped_text, "");
     arguments::Message_Trace = true;
     trace_all();
-    EXPECT_EQ(written, "--OUT:M.O.NVX \nIN:M.PING.CPING again\n");
+    EXPECT_EQ(piped_text, "--OUT:M.O.NVX \nIN:M.PING.CPING again\n");
     arguments::Message_Trace = false;
 }

@@ -12,17 +12,17 @@ using enum ENCODING;
 
 namespace {
 
-int reports = 0;
+int conversion_reports = 0;
 
 // A report reads the bad text as the console does: in the default encoding.
 void report(const Text& text, std::int64_t) {
-    ++reports;
+    ++conversion_reports;
     From_Encoded(text, Default_Encoding());
 }
 
 struct Encodings : testing::Test {
     void SetUp() override {
-        reports = 0;
+        conversion_reports = 0;
         set_error_hook(report);
     }
     void TearDown() override {
@@ -66,9 +66,9 @@ TEST_F(Encodings, CodePages) {
 TEST_F(Encodings, TextThatOnlyClaimsToBeUtf8IsReadAsWindows1250) {
     EXPECT_TRUE(Set_Default_Encoding(WINDOWS_1251));
     EXPECT_EQ(From_Encoded("\xC3\xA9", UTF_8), "\xC3\xA9");
-    EXPECT_EQ(reports, 0);
+    EXPECT_EQ(conversion_reports, 0);
     EXPECT_EQ(From_Encoded("\xE9", UTF_8), "\xC3\xA9");
-    EXPECT_EQ(reports, 1);
+    EXPECT_EQ(conversion_reports, 1);
     EXPECT_EQ(New_From_Encoded("\xE9", UTF_8), "\xE9");
     EXPECT_EQ(From_Encoded_Until_NUL(std::string_view("\xE9\0x", 3), UTF_8), "\xC3\xA9");
     EXPECT_EQ(Concat_Default_Encoded("A", "\xC0"), "A\xD0\x90");
@@ -77,13 +77,13 @@ TEST_F(Encodings, TextThatOnlyClaimsToBeUtf8IsReadAsWindows1250) {
 TEST_F(Encodings, OneReportForOneBadByte) {
     EXPECT_TRUE(Set_Default_Encoding(UTF_8));
     EXPECT_THROW(To_UTF32("ab\xFF"), INVALID_UTFENCODING);
-    EXPECT_EQ(reports, 1);
+    EXPECT_EQ(conversion_reports, 1);
     EXPECT_EQ(From_Encoded("\xE9", UTF_8), "\xC3\xA9");
-    EXPECT_EQ(reports, 2);
+    EXPECT_EQ(conversion_reports, 2);
     EXPECT_EQ(utils::From_C_Array(std::string_view("\xE9\0", 2)), "\xC3\xA9");
-    EXPECT_EQ(reports, 3);
+    EXPECT_EQ(conversion_reports, 3);
     EXPECT_THROW(utils::Check_Valid("\xE9"), INVALID_UTFENCODING);
-    EXPECT_EQ(reports, 4);
+    EXPECT_EQ(conversion_reports, 4);
 }
 
 TEST_F(Encodings, DefaultEncodingIsOneOf8BitText) {

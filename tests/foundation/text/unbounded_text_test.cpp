@@ -139,20 +139,20 @@ TEST(UnboundedText, EditsByPosition) {
 TEST(UnboundedText, FromMemory) {
     static std::int64_t reported = 0;
     krvu::sfutf8::set_error_hook([](const krvu::sfutf8::Text&, std::int64_t position) { reported = position; });
-    EXPECT_EQ(utils::From_Buffer("H\xC3\xA9", 3), "H\xC3\xA9");
+    EXPECT_EQ(krvu::suutf8::utils::From_Buffer("H\xC3\xA9", 3), "H\xC3\xA9");
     EXPECT_EQ(reported, 0);
-    EXPECT_EQ(utils::From_Buffer("\xC3\x28", 2), "");
+    EXPECT_EQ(krvu::suutf8::utils::From_Buffer("\xC3\x28", 2), "");
     EXPECT_EQ(reported, 2);
     krvu::sfutf8::set_error_hook(nullptr);
-    EXPECT_EQ(utils::From_Buffer(nullptr, 5), "");
-    EXPECT_EQ(utils::From_Buffer("abc", -1), "");
+    EXPECT_EQ(krvu::suutf8::utils::From_Buffer(nullptr, 5), "");
+    EXPECT_EQ(krvu::suutf8::utils::From_Buffer("abc", -1), "");
 
-    EXPECT_EQ(utils::From_Buffer_Encoded("H\xE9", 2, ENCODING::UTF_8), "");
-    EXPECT_EQ(utils::From_Buffer_Encoded("H\xE9", 2, ENCODING::WINDOWS_1250), "H\xC3\xA9");
+    EXPECT_EQ(krvu::suutf8::utils::From_Buffer_Encoded("H\xE9", 2, ENCODING::UTF_8), "");
+    EXPECT_EQ(krvu::suutf8::utils::From_Buffer_Encoded("H\xE9", 2, ENCODING::WINDOWS_1250), "H\xC3\xA9");
 
-    EXPECT_EQ(utils::From_C_8Bit("A\xE9\0B", 10, ENCODING::WINDOWS_1250), "A\xC3\xA9");
-    EXPECT_EQ(utils::From_C_8Bit("A\xE9\0B", 1, ENCODING::WINDOWS_1250), "A");
+    EXPECT_EQ(krvu::suutf8::utils::From_C_8Bit("A\xE9\0B", 10, ENCODING::WINDOWS_1250), "A\xC3\xA9");
+    EXPECT_EQ(krvu::suutf8::utils::From_C_8Bit("A\xE9\0B", 1, ENCODING::WINDOWS_1250), "A");
     for (const ENCODING refused : {ENCODING::UTF_8, ENCODING::UTF_16BE, ENCODING::UTF_16LE}) {
-        EXPECT_THROW(utils::From_C_8Bit("A", 1, refused), errors::PROGRAM_ERROR);
+        EXPECT_THROW(krvu::suutf8::utils::From_C_8Bit("A", 1, refused), errors::PROGRAM_ERROR);
     }
 }

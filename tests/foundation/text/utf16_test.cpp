@@ -8,20 +8,20 @@ using namespace krvu::sfutf16;
 
 namespace {
 
-std::vector<std::int64_t> reports;
+std::vector<std::int64_t> reported_places;
 
 // Reads the bad text again, as a report of it does.
 void report(std::u16string_view text, std::int64_t position) {
-    reports.push_back(position);
+    reported_places.push_back(position);
     To_UTF8(text);
 }
 
 struct Utf16 : testing::Test {
     void SetUp() override {
-        reports.clear();
-        set_error_hook(report);
+        reported_places.clear();
+        krvu::sfutf16::set_error_hook(report);
     }
-    void TearDown() override { set_error_hook(nullptr); }
+    void TearDown() override { krvu::sfutf16::set_error_hook(nullptr); }
 };
 
 } // namespace
@@ -44,7 +44,7 @@ TEST_F(Utf16, ThereAndBack) {
     EXPECT_EQ(From_UTF8("\xF4\x90\x80\x80"), u"\xD800\xDC00");
     EXPECT_EQ(To_UTF8_Until_NUL(std::u16string_view(u"A\0B", 3)), "A");
     EXPECT_EQ(To_UTF8_Until_NUL(u"AB"), "AB");
-    EXPECT_TRUE(reports.empty());
+    EXPECT_TRUE(reported_places.empty());
     EXPECT_THROW(From_UTF8("a long text before the bad byte \xFF"), krvu::sfutf8::INVALID_UTFENCODING);
 }
 
@@ -53,9 +53,9 @@ TEST_F(Utf16, UnpairedHighSurrogatesAreReportedOnceAndPass) {
                       u"A"),
               "\xED\xA0\xBD"
               "A");
-    EXPECT_EQ(reports, std::vector<std::int64_t>{1});
+    EXPECT_EQ(reported_places, std::vector<std::int64_t>{1});
     EXPECT_EQ(To_UTF8(u"A\xD83D"), "A\xED\xA0\xBD");
-    EXPECT_EQ(reports, (std::vector<std::int64_t>{1, 2}));
+    EXPECT_EQ(reported_places, (std::vector<std::int64_t>{1, 2}));
 }
 
 TEST_F(Utf16, Positions) {
@@ -70,7 +70,7 @@ TEST_F(Utf16, Positions) {
 TEST_F(Utf16, BuffersOfSystemCalls) {
     const auto copied = [](std::size_t size, std::string_view text) {
         std::u16string buffer(size, u'#');
-        utils::Copy_UTF8_To_WCHAR_Buffer(buffer, text);
+        krvu::sfutf16::utils::Copy_UTF8_To_WCHAR_Buffer(buffer, text);
         return buffer;
     };
     using std::literals::string_view_literals::operator""sv;
@@ -100,9 +100,9 @@ TEST(Utf16Buffers, TakeWholeCharactersOnly) {
     };
     for (const auto& [text, stored, copied] : cases) {
         std::u16string first(stored.size(), u'#'), second = first;
-        EXPECT_EQ(utils::Store_UTF32_In_WCHAR_Buffer(first, text), std::min(stored.find(u'#'), stored.size()));
+        EXPECT_EQ(krvu::sfutf16::utils::Store_UTF32_In_WCHAR_Buffer(first, text), std::min(stored.find(u'#'), stored.size()));
         EXPECT_EQ(first, stored);
-        utils::Copy_UTF32_To_WCHAR_Buffer(second, text);
+        krvu::sfutf16::utils::Copy_UTF32_To_WCHAR_Buffer(second, text);
         EXPECT_EQ(second, copied);
     }
 }

@@ -22,7 +22,7 @@ void convert_again(const Text& text, std::int64_t position) {
 
 struct WithHook : testing::Test {
     void SetUp() override { reports = 0; }
-    void TearDown() override { set_error_hook(nullptr); }
+    void TearDown() override { krvu::sfutf8::set_error_hook(nullptr); }
 };
 
 } // namespace
@@ -68,7 +68,7 @@ TEST_F(Utf8, FaultsAndWhereTheyAreReported) {
          "krvu-sfutf8:396", 1, 2},
     };
     for (const auto& row : cases) {
-        set_error_hook(&note);
+        krvu::sfutf8::set_error_hook(&note);
         reports = 0;
         try {
             Char_Count(row.bytes);
@@ -88,7 +88,7 @@ TEST_F(Utf8, FaultsAndWhereTheyAreReported) {
 }
 
 TEST_F(Utf8, AReporterThatReadsTheBadTextIsNotEnteredAgain) {
-    set_error_hook(&convert_again);
+    krvu::sfutf8::set_error_hook(&convert_again);
     EXPECT_THROW(Char_Count("\xFF"), INVALID_UTFENCODING);
     EXPECT_EQ(reports, 1);
 }

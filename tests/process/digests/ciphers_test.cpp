@@ -19,7 +19,7 @@ std::array<std::uint8_t, N> counting_from(std::uint8_t first) {
     return bytes;
 }
 
-const std::string_view text = "sixteen byte txt";
+const std::string_view clear_text = "sixteen byte txt";
 
 // Runs a mode over the text and back, from the same start. The expected bytes come from another implementation of the cipher.
 void check_blocks(auto encrypt, auto decrypt, std::string_view expected) {
@@ -28,7 +28,7 @@ void check_blocks(auto encrypt, auto decrypt, std::string_view expected) {
     rc2::TBLOCK blocks[2];
     std::string image;
     for (std::size_t i = 0; i < 2; ++i) {
-        std::copy_n(text.begin() + i * 8, 8, blocks[i].begin());
+        std::copy_n(clear_text.begin() + i * 8, 8, blocks[i].begin());
         blocks[i] = encrypt(context, blocks[i]);
         image += Buffer_To_Hex(blocks[i]);
     }
@@ -36,19 +36,19 @@ void check_blocks(auto encrypt, auto decrypt, std::string_view expected) {
     rc2::Reset(context);
     for (std::size_t i = 0; i < 2; ++i) {
         const rc2::TBLOCK plain = decrypt(context, blocks[i]);
-        EXPECT_EQ(std::string(plain.begin(), plain.end()), text.substr(i * 8, 8));
+        EXPECT_EQ(std::string(plain.begin(), plain.end()), clear_text.substr(i * 8, 8));
     }
 }
 
 void check_bytes(auto encrypt, auto decrypt, const rc2::TBLOCK& initial_vector, std::string_view expected) {
     rc2::TRC2CONTEXT context;
     rc2::RC2INIT(context, counting_from<16>(0), initial_vector);
-    std::vector<std::uint8_t> bytes(text.begin(), text.end());
+    std::vector<std::uint8_t> bytes(clear_text.begin(), clear_text.end());
     encrypt(context, bytes);
     EXPECT_EQ(Buffer_To_Hex(bytes), expected);
     rc2::Reset(context);
     decrypt(context, bytes);
-    EXPECT_EQ(std::string(bytes.begin(), bytes.end()), text);
+    EXPECT_EQ(std::string(bytes.begin(), bytes.end()), clear_text);
 }
 
 } // namespace

@@ -19,7 +19,7 @@ using os_services_windows::Wait_For_Process;
 
 namespace {
 
-std::string text(const CBLOB& blob) { return {reinterpret_cast<const char*>(blob.bytes().data()), blob.bytes().size()}; }
+std::string text_in(const CBLOB& blob) { return {reinterpret_cast<const char*>(blob.bytes().data()), blob.bytes().size()}; }
 
 struct Captured {
     std::int32_t code;
@@ -30,7 +30,7 @@ Captured run(const std::string& command_line, const std::string& directory = {})
     CBLOB output, errors;
     const std::int32_t code =
         Execute({.Command_Line = command_line, .Wait = true, .Directory = directory, .Output = &output, .Errors = &errors});
-    return {code, text(output), text(errors)};
+    return {code, text_in(output), text_in(errors)};
 }
 
 // Ended programs vanish as soon as their collector has run.

@@ -78,5 +78,5 @@ TEST(TextUtilities, Hexadecimal) {
     EXPECT_EQ(Buffer_To_Hex(bytes, true), "C3 A9");
     EXPECT_EQ(HEXTOTBUFF("c3A9"), bytes);
     for (const std::string_view text : {"", "C3A", "C3G9", "C3 9"}) EXPECT_TRUE(HEXTOTBUFF(text).empty()) << text;
-    EXPECT_THROW(Hex_Digit_Value('G'), E_INVALID_IMAGE);
+    EXPECT_THROW(Hex_Digit_Value('G'), strutils::E_INVALID_IMAGE);
 }

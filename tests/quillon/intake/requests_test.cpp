@@ -15,14 +15,14 @@ using Requests = IntakeRun;
 
 // Names this table, and the handle 7.
 template <class Message>
-std::unique_ptr<m::CMESSAGE> on(std::uint32_t table_id) {
+std::unique_ptr<m::CMESSAGE> on(std::uint32_t object_id) {
     auto made = std::make_unique<Message>(request<Message>());
     if constexpr (requires { made->ctrlData; }) {
-        made->ctrlData.DbTableId = table_id;
+        made->ctrlData.DbTableId = object_id;
         made->ctrlData.Handle = 7;
     }
-    if constexpr (requires { made->DbTableId; }) made->DbTableId = table_id;
-    if constexpr (requires { made->DatabaseId; }) made->DatabaseId = table_id;
+    if constexpr (requires { made->DbTableId; }) made->DbTableId = object_id;
+    if constexpr (requires { made->DatabaseId; }) made->DatabaseId = object_id;
     if constexpr (requires { made->Handle; }) made->Handle = 7;
     if constexpr (requires { made->ConnectId; }) made->ConnectId = 7;
     return made;

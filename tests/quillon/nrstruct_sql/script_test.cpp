@@ -9,6 +9,9 @@
 #include "quillon/nrstruct_sql/direct.h"
 #include "tests/odbc/script.h"
 
+// A namespace for the names of the kinds of values: its neighbours use those of the kinds of columns.
+namespace script_test {
+
 using namespace nrstruct_sql;
 using global::TUNIVAL;
 using enum global::TUNIVALKIND;
@@ -245,3 +248,5 @@ TEST(Scripts, TraceTheirTextsAndTheirData) {
     debuginfo::Set_By_Pattern("DBG.QUILLON.DATA", false, true);
     debuginfo::Set_By_Pattern("DBG.QUILLON", false, true);
 }
+
+} // namespace script_test

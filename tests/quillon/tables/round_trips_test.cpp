@@ -14,6 +14,9 @@
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/odbc_times.h"
 
+// A namespace for the names of the kinds of values: its neighbours use those of the kinds of columns.
+namespace round_trips_test {
+
 namespace {
 
 using namespace nrstruct_sql;
@@ -249,3 +252,5 @@ TEST_F(RoundTrips, ValuesMeanTheSame) {
         }
     }
 }
+
+} // namespace round_trips_test

@@ -11,6 +11,9 @@
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/odbc_times.h"
 
+// A namespace for the names of the kinds of values: its neighbours use those of the kinds of columns.
+namespace rows_test {
+
 using namespace nrstruct_sql;
 using global::TCOLUMNKIND;
 using global::TUNIVAL;
@@ -213,3 +216,5 @@ TEST(TableTypes, AreOracles) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, TableRows, testing::ValuesIn(engines), engine_name);
+
+} // namespace rows_test

@@ -14,11 +14,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::int32_t zone = 3600;
+constexpr std::int32_t forms_zone = 3600;
 
 class TimeForms : public ::testing::Test {
 protected:
-    TimeForms() { Set_Local_Offsets(zone, 3600); }
+    TimeForms() { Set_Local_Offsets(forms_zone, 3600); }
     ~TimeForms() override { Set_Local_Offsets(0, 0); }
 };
 
@@ -60,18 +60,18 @@ TEST_F(TimeForms, SqlTimestamps) {
     EXPECT_EQ(utc.fraction, 346'000'000u);
     EXPECT_EQ(odbc::From_Timestamp(utc), summer);
 
-    TIMESTAMP_STRUCT local = odbc::To_Timestamp_Local(summer, zone);
+    TIMESTAMP_STRUCT local = odbc::To_Timestamp_Local(summer, forms_zone);
     EXPECT_EQ(local.hour, 14);
-    EXPECT_EQ(odbc::From_Timestamp_Local(local, zone), summer);
+    EXPECT_EQ(odbc::From_Timestamp_Local(local, forms_zone), summer);
 
     // To the nanosecond in UTC, to the millisecond in local time.
     local.fraction = 999'999'999;
-    EXPECT_EQ(odbc::From_Timestamp_Local(local, zone), Time_Of_UTC({2026, 7, 1}, 12h + 999ms));
+    EXPECT_EQ(odbc::From_Timestamp_Local(local, forms_zone), Time_Of_UTC({2026, 7, 1}, 12h + 999ms));
     EXPECT_EQ(odbc::From_Timestamp(local), Time_Of_UTC({2026, 7, 1}, 14h + 999'999'999ns));
 
     local.year = 2100;
     EXPECT_THROW(odbc::From_Timestamp(local), errors::RANGE_ERROR);
-    EXPECT_THROW(odbc::From_Timestamp_Local(local, zone), errors::RANGE_ERROR);
+    EXPECT_THROW(odbc::From_Timestamp_Local(local, forms_zone), errors::RANGE_ERROR);
     local.year = 2026;
     local.month = 2;
     local.day = 29;
