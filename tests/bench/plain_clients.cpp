@@ -143,8 +143,10 @@ Pooler::Pooler(const TestDatabase& database) {
         "\nunix_socket_dir =\nauth_type = any\npool_mode = session\ndefault_pool_size = 40\n"
         "ignore_startup_parameters = extra_float_digits\nlog_connections = 0\nlog_disconnections = 0\n";
     platform::ProgramStart start;
-    start.words = {pooler_program, directory_.file("pooler.ini", settings)};
-    if (geteuid() == 0) start.words.insert(start.words.end(), {"-u", "postgres"}); // it refuses to run as root
+    // It refuses to run as root, and must end with this process, however that ends.
+    start.words = {"setpriv", "--pdeathsig", "KILL", pooler_program, directory_.file("pooler.ini", settings)};
+    if (geteuid() == 0) start.words.insert(start.words.begin() + 1, {"--reuid=postgres", "--regid=postgres", "--init-groups"});
+    std::filesystem::permissions(directory_.path(), std::filesystem::perms::others_exec, std::filesystem::perm_options::add);
     std::string output;
     start.sinks[1] = [&output, this](std::span<const std::uint8_t> bytes) {
         if (data_source_.empty()) output.append(bytes.begin(), bytes.end());

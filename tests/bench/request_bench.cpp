@@ -280,14 +280,15 @@ void prepared_statement(const TestDatabase& database) {
 // --- tables
 
 // With so many rows, from the id 0 on.
-m::db::CDB_CTRLMSG table_request(std::int32_t handle, TDBOPERATION operation, int rows) {
+m::db::CDB_CTRLMSG table_request(Program& program, std::uint32_t table, TDBOPERATION operation, int rows) {
     const double moment = nrcalendar::odbc::From_Timestamp({2024, 1, 2, 3, 4, 0, 0});
     Table items;
     for (int id = 0; id < rows; ++id)
         items.push_back(
             {value(INT, id), value("item " + std::to_string(id)), value(RE, id / 4.0), value(TMA, moment + id % 60)});
     m::db::CDB_CTRLMSG request;
-    request.ctrlData.Handle = handle;
+    request.ctrlData.DbTableId = table;
+    request.ctrlData.Handle = program.connect(table);
     request.ctrlData.operation = operation;
     if (rows == 0) return request;
     request.ctrlData.dataValue = record_of(items);
@@ -301,7 +302,7 @@ void large_insert(const TestDatabase& database) {
         plain.insert("INSERT INTO new (id, name, level, moment) VALUES (?, ?, ?, ?)", inserted_rows);
     });
     Program program(database.data_source(), {});
-    auto insert = table_request(program.connect(new_id), TDBOPERATION::DB_INSERT, inserted_rows);
+    auto insert = table_request(program, new_id, TDBOPERATION::DB_INSERT, inserted_rows);
     program.ask(insert);
     check(std::stoi(database.client("SELECT count(*) FROM new;")) == inserted_rows, "insert");
     contestants.push_back(program.doing({program.sending(std::vector{insert})}));
@@ -314,7 +315,7 @@ void large_read(const TestDatabase& database) {
     auto contestants =
         rivals.doing([](PlainClient& plain, int) { plain.select("SELECT id, name, level, moment FROM many", 4, read_rows); });
     Program program(database.data_source(), {});
-    auto read = table_request(program.connect(many_id), TDBOPERATION::DB_READ, 0);
+    auto read = table_request(program, many_id, TDBOPERATION::DB_READ, 0);
     read.ctrlData.MaxRows = -1;
     int rows = 0;
     for (const global::TUNIVAL& block : program.ask(read).blocks) rows += global::Rec_Rows(block);
@@ -328,7 +329,7 @@ void many_handles(const TestDatabase& database) {
     std::vector<Contestant> contestants;
     for (const auto& [program, handles] : {std::pair{&few, 10}, {&many, 10'000}}) {
         for (int count = 1; count < handles; ++count) program->connect(few_id);
-        const auto update = table_request(program->connect(few_id), TDBOPERATION::DB_UPDATE, 1);
+        const auto update = table_request(*program, few_id, TDBOPERATION::DB_UPDATE, 1);
         contestants.push_back(program->doing({program->sending(std::vector{update})}));
     }
     race("table update of one row", contestants);
