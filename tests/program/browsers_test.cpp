@@ -2,6 +2,7 @@
 // client.
 //
 //     tests/odbc/with_databases build/asan/tests/program/tests-program --gtest_filter='*Browsers*'
+#include <algorithm>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -211,6 +212,26 @@ TEST_P(Browsers, PageConnectionsEditExactlyWhatTheyName) {
     EXPECT_EQ(stored("taken", "id = 71"), "2025-03-04 05:06:07.089\n");
 }
 
+TEST_P(Browsers, AScriptsDeleteMakesNoNumberMeanAnotherRow) {
+    create_items(8);
+    const bool closes = is(Engine::postgresql);
+    expect_brief({
+        {"begin t PLANT", "OK"},
+        {"pages p ITEMS@t 2 edit order id", "OK, 8 rows"},
+        {"page_delete p 1 1", "OK"},
+        {"rollback t", "OK"},
+        {"page_delete p 4 2", "OK"},
+        {"page_read p 2", "OK: 3..4"},
+        {"page_delete p 1 1", "OK"},
+        {"commit t", "OK"},
+        {"page_delete p 2 1", closes ? no_row : "OK"}, // 4 has that place now
+        {"page_read p 2", closes ? "OK: 4..5" : "OK: NULL..4"},
+        {"page_delete p 3 1", "OK"},
+        {"commit t", "OK"},
+    });
+    EXPECT_EQ(stored("id"), closes ? "2\n3\n4\n5\n7\n" : "2\n4\n6\n7\n");
+}
+
 TEST_P(Browsers, EditsGoWithTheirTransaction) {
     create_items(6);
     expect_brief({
@@ -304,6 +325,45 @@ TEST_F(BrowsersOfSQLite, AKeyThatThePageCannotShowNamesNoOtherRow) {
     EXPECT_EQ(names("browse b ITEMS 10 edit"), "1|pump\n2|pump\n");
     expect_brief({{"remove_row b 2", failed}, {"set_cell b 1 1 (7)", "OK"}});
     EXPECT_EQ(stored(), "2|pump house\n7|pump\n");
+}
+
+TEST_P(Browsers, KeysThatLookAlikeNameTheirOwnRows) {
+    struct Case {
+        std::string kind, type, key, other_key;
+        std::vector<Engine> where, refused = {};
+    };
+    using enum Engine;
+    const Case cases[] = {
+        {"INT", "VARCHAR(9)", "'007'", "'7'", {sqlite, postgresql, mariadb}},
+        {"REAL", "BIGINT", "9007199254740993", "9007199254740992", {sqlite, postgresql}},
+        {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.5", {sqlite, postgresql, mariadb}},
+        {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.3", {sqlite, postgresql, mariadb}, {sqlite}},
+        {"TIMA", "TIMESTAMP", "'2024-01-02 03:04:05'", "'2024-01-02 03:04:05.000'", {sqlite}},
+        {"TIMA", "DATE", "'2024-01-02'", "'2024-01-03'", {sqlite, postgresql, mariadb}},
+    };
+    int number = 0;
+    for (const Case& each : cases) {
+        if (std::ranges::count(each.where, GetParam()) == 0) continue;
+        SCOPED_TRACE(each.key + " beside " + each.other_key);
+        const std::string name = "alike" + std::to_string(++number);
+        database.client("CREATE TABLE " + name + " (k " + each.type + ", v INTEGER); INSERT INTO " + name + " VALUES (" +
+                        each.key + ", 1), (" + each.other_key + ", 2);");
+        run("structure S" + name + " k:" + each.kind + " v:INT");
+        run("table " + name + " PLANT S" + name + " " + table(name) + " 1");
+        run("pages p" + name + " " + name + " 5 edit order v");
+        const bool is_refused = std::ranges::count(each.refused, GetParam()) != 0;
+        EXPECT_EQ(brief("page_delete p" + name + " 1 1"), is_refused ? failed : "OK");
+        EXPECT_EQ(database.client("SELECT v FROM " + name + " ORDER BY v;"), is_refused ? "1\n2\n" : "2\n");
+    }
+}
+
+TEST_F(BrowsersOfPostgreSQL, AColumnMayHaveAQuoteInItsName) {
+    database.client(R"(CREATE TABLE pipes (id INTEGER, "3/4""" INTEGER); INSERT INTO pipes VALUES (1, 1);)");
+    run("structure PIPE id:INT 3/4\":INT");
+    run("table PIPES PLANT PIPE public.pipes");
+    run("browse b PIPES 4 edit");
+    expect({{"set_cell b 1 2 (7)", "OK"}, {"add_row b (2, 8)", "OK"}});
+    EXPECT_EQ(database.client("SELECT * FROM pipes ORDER BY id;"), "1|7\n2|8\n");
 }
 
 TEST_P(BrowsersOfServers, ATransactionIsToldOfARowThatAnotherHasDeleted) {
@@ -476,6 +536,19 @@ TEST_P(Browsers, GetTheirPageAgainWhenTheTableHasChanged) {
     expect_brief({{"refresh_table ITEMS", "OK"}, {"not_refreshed b", "4 = 1 + 3 + 0: 5..7"}});
 }
 
+TEST_F(BrowsersOfSQLite, DoNotFollowTheirTableToAnotherDatabase) {
+    database.client("CREATE TABLE items (id INTEGER); INSERT INTO items VALUES (1);");
+    const TestDatabase other(Engine::sqlite);
+    other.client("CREATE TABLE items (id INTEGER, name VARCHAR(9));");
+    run("browse b ITEMS 3");
+    run("database OTHER " + other.data_source());
+    run("table ITEMS OTHER ITEM items");
+    expect_brief({{"refresh b 1 3", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
+                  {"end_browser b", ""},
+                  {"insert ITEMS (2, 'two')", "OK"}});
+    EXPECT_EQ(other.client("SELECT * FROM items;"), "2|two\n"); // not by the columns of the first database
+}
+
 TEST_P(Browsers, OneAtATimeEditsATable) {
     create_items(1);
     expect_brief({
@@ -604,6 +677,45 @@ TEST_P(BrowsersOfServers, OutliveTheirSession) {
     end_sessions();
     expect_brief({{"refresh_table ITEMS", "OK"}, {"not_refreshed b", "29 = 10 + 5 + 14: 13..17"}});
     EXPECT_EQ(stored("id", "id > 16 AND id NOT BETWEEN 21 AND 30"), "17\n19\n20\n40\n41\n");
+}
+
+TEST_P(BrowsersOfServers, AResultWithUncommittedEditsMayGoAfterItsSession) {
+    create_items(4);
+    const std::string connect = "pages p ITEMS@t 3 edit order id";
+    expect_brief({{"begin t PLANT", "OK"},
+                  {connect, "OK, 4 rows"},
+                  {"page_update p 1 2 (2, 'kept')", "OK"},
+                  {connect, "OK, 4 rows"},
+                  {"page_delete p 1 3", "OK"},
+                  {"close p", ""},
+                  {"commit t", "OK"}});
+    int number = 0;
+    for (const std::string end : {"pages p1 ITEMS@t 3 edit order id", "close p2", "close t"}) {
+        SCOPED_TRACE(end);
+        const std::string p = "p" + std::to_string(++number);
+        const std::string fresh = "PLANT_" + p; // whose pool has no session that has been ended
+        run("database " + fresh + " " + database.data_source());
+        run("table ITEMS " + fresh + " ITEM " + table("items"));
+        expect_brief({{"begin t " + fresh, "OK"},
+                      {"pages " + p + " ITEMS@t 3 edit order id", "OK, 3 rows"},
+                      {"page_update " + p + " 1 1 (1, 'lost')", "OK"}});
+        end_sessions();
+        run(end);
+        EXPECT_NE(brief("commit t"), "OK");
+    }
+    EXPECT_EQ(stored(), "1|item 1\n2|kept\n4|item 4\n");
+}
+
+TEST_F(BrowsersOfPostgreSQL, ALostSessionIsNotTheEndOfTheRows) {
+    create_items(95);
+    use_declared_cursors();
+    run("browse b ITEMS 3 edit order id");
+    end_sessions();
+    expect_brief({{"page b 9", "95 = 24 + 3 + 68: 25..27"},
+                  {"pages p ITEMS 3 edit order id", "OK, 95 rows"},
+                  {"page_read p 1", "OK: 1..3"}});
+    end_sessions();
+    expect_brief({{"page_delete p 9 1", broken}});
 }
 
 TEST_F(BrowsersOfPostgreSQL, OutliveTheRollbackThatClosesTheirCursor) {

@@ -243,6 +243,11 @@ std::string BufferElement::text() const {
     return form.c_type == SQL_C_CHAR ? std::string(utf8_text(*this)) : krvu::sfutf16::To_UTF8(wide_text(*this));
 }
 
+std::optional<std::string_view> BufferElement::spelling() const {
+    if (form.c_type != SQL_C_CHAR || is_cut(*this)) return std::nullopt;
+    return bytes_of(*this);
+}
+
 BufferForm Buffer_Form(TCOLUMNKIND kind, const DriverFacts& driver) {
     if (kind == TCOLUMNKIND::TEXT && driver.wants_utf8_values) return utf8_form;
     const BufferForm form = Form_Of(kind).buffer;

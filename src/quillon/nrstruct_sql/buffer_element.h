@@ -4,7 +4,9 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "quillon/nrstruct_sql/column_kinds.h"
 #include "quillon/nrstruct_sql/connection.h"
@@ -29,6 +31,8 @@ struct BufferElement {
 
     // A text as UTF-8; of one that is too long, the whole characters that fit. Raises a failure for bytes that are no text.
     std::string text() const;
+    // The very bytes, where the value has come as an 8-bit text and was not cut.
+    std::optional<std::string_view> spelling() const;
 };
 
 // How a connection wants values of a kind.

@@ -26,8 +26,15 @@ using sql_3x::utils::SQLTransact;
 
 // --- closing
 
+// After the end of a transaction.
+void release_held_statements(TDBCONNECTION& connection) {
+    connection.held_open.clear();
+    for (const SQLHSTMT handle : std::exchange(connection.abandoned, {})) SQLFreeHandle(SQL_HANDLE_STMT, handle);
+}
+
 // Drivers refuse to disconnect while a statement or a transaction is open, and then keep their locks.
 void free_statements(TDBCONNECTION& connection) {
+    release_held_statements(connection);
     while (!connection.statements.empty()) connection.statements.back()->free();
 }
 
@@ -301,6 +308,7 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     const SQLRETURN result = SQLTransact(connection.environment, connection.handle, completion);
     if (SQL_SUCCEEDED(result)) {
         connection.commit_pending = connection.rollback_pending = connection.is_transaction_void = false;
+        release_held_statements(connection);
         return result == SQL_SUCCESS;
     }
     connection.broken = true;

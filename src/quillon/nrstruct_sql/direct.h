@@ -44,6 +44,10 @@ constexpr std::string_view Parameter_Marker() { return "?"; }
 // --- SQL data types, as the catalogue gives them
 
 constexpr bool Is_Char_Type(std::int32_t type) { return type == SQL_CHAR || type == SQL_VARCHAR; }
+constexpr bool is_any_text_type(std::int32_t type) {
+    return Is_Char_Type(type) || type == SQL_LONGVARCHAR || type == SQL_WCHAR || type == SQL_WVARCHAR ||
+           type == SQL_WLONGVARCHAR;
+}
 constexpr bool Is_Not_Numeric_Type(std::int32_t type) {
     return !(type >= SQL_NUMERIC && type <= SQL_DOUBLE) && type != SQL_TINYINT && type != SQL_BIGINT;
 }

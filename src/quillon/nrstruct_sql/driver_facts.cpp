@@ -36,6 +36,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .finds_rows_by_place = postgresql,
         .deletes_in_child_tables = postgresql,
         .mixes_up_added_rows = postgresql && !driver.rollback_keeps_cursors, // its cursors are in the server then
+        .crashes_closing_edits = postgresql,
 
         .commit_notices_loss = like_mysql,
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,

@@ -43,6 +43,7 @@ struct DriverFacts {
     bool finds_rows_by_place = false;     // which the table gives to another row once the first one is gone
     bool deletes_in_child_tables = false; // whichever rows have the same place there
     bool mixes_up_added_rows = false;     // shows one of them in the place of another
+    bool crashes_closing_edits = false;   // when it finds its session lost while it closes a result with uncommitted edits
 
     // --- transactions
     bool commit_notices_loss = false; // and the question whether the connection is dead would go to the server

@@ -244,7 +244,8 @@ private:
 
 bool can_be_reused(const TSELECTSTMT& previous, const TSELECTSTMT& wanted, const TDBCONNECTION& connection) {
     return previous.select.statement && previous.select.statement.opening() == connection.opening &&
-           previous.text == wanted.text && previous.rowset_size == wanted.rowset_size && previous.cursor == wanted.cursor;
+           !connection.held_open.contains(previous.select.statement.handle()) && previous.text == wanted.text &&
+           previous.rowset_size == wanted.rowset_size && previous.cursor == wanted.cursor;
 }
 
 // The driver must forget the buffers of the record that has failed.

@@ -59,7 +59,7 @@ public:
 
     // Gives it a new handle, without the connection's time-out.
     SQLRETURN allocate(TDBCONNECTION& connection);
-    void free(); // nothing for an empty one; its cursor goes with it
+    void free(); // nothing for an empty one; its cursor goes with it, one that is `held_open` after its transaction
 
     // The only ways by which an SQL text gets to a driver.
     SQLRETURN prepare(const SqlText& sql) const { return send(sql, SQLPrepare, SQLPrepareW); }

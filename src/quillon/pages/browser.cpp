@@ -7,6 +7,7 @@
 
 #include "foundation/text/utf8_search.h"
 #include "quillon/nrstruct_sql/direct.h"
+#include "quillon/tables/check.h"
 #include "quillon/tables/record_read.h"
 
 namespace utility {
@@ -25,9 +26,16 @@ bool may_have_child_tables(Worker& worker, const TTABLECOLUMNS& table) {
     return !parents.success || parents.value > 0;
 }
 
+// The statements that a driver writes for its cursor may have such a name without the quote doubled.
+bool has_quote_in_a_name(const TTABLECOLUMNS& table) {
+    const auto has_quote = [](std::string_view name) { return name.find('"') != std::string_view::npos; };
+    return has_quote(table.table->table.table_name) ||
+           std::ranges::any_of(table.structure->columns, has_quote, &sqlrec32::TSTRUCTITEMDATA::column_name);
+}
+
 // A driver may turn a cursor into one that only reads when it sees the SELECT: that of a view, for example.
-bool can_edit(const TDBCONNECTION& connection, const TSELECTSTMT& select) {
-    if (connection.driver.cannot_edit_by_cursor) return false;
+bool can_edit(const TDBCONNECTION& connection, const TTABLECOLUMNS& table, const TSELECTSTMT& select) {
+    if (connection.driver.cannot_edit_by_cursor || has_quote_in_a_name(table)) return false;
     SQLULEN concurrency = SQL_CONCUR_READ_ONLY;
     SQLGetStmtAttrW(select.select.statement.handle(), SQL_ATTR_CONCURRENCY, &concurrency, 0, nullptr);
     return concurrency != SQL_CONCUR_READ_ONLY;
@@ -52,7 +60,7 @@ bool execute(Worker& worker, const TPAGESELECT& wanted, TBROWSERSTATE& state) {
                                       .cursor = query.cursor},
                                      worker.con, worker.caller());
     if (!state.select) return false;
-    state.edits_by_cursor = !query.cursor.read_only && !query.has_child_tables && can_edit(worker.con, *state.select);
+    state.edits_by_cursor = !query.cursor.read_only && !query.has_child_tables && can_edit(worker.con, table, *state.select);
     return true;
 }
 
@@ -129,6 +137,12 @@ void Replace_Result(TCONDETAIL& connection, TOPENHANDLE& handle, TPAGERESULT res
     handle.browser = std::move(result.state);
     handle.columns = std::move(result.columns);
     handle.opening = connection.opening;
+}
+
+std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLEDETAIL& table) {
+    const TDBDETAIL& database = *worker.con.database;
+    auto columns = Test_Table_Columns(table, database, worker.con, worker.caller());
+    return columns && columns->structure && columns->table->database_id() == database.id ? columns : nullptr;
 }
 
 bool Make_Way_For_Refresh(TCONDETAIL& connection, TBROWSERSTATE& browser) {

@@ -50,6 +50,10 @@ TPAGERESULT Execute_Page_Select(Worker& worker, const TPAGESELECT& select);
 // The handle shows the new result from now on; its old one is freed.
 void Replace_Result(TCONDETAIL& connection, TOPENHANDLE& handle, TPAGERESULT result);
 
+// Those of the table as it is defined now. Null when they cannot be read, without a structure, and when the table has moved to
+// another database than the browser's.
+std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLEDETAIL& table);
+
 // Before a refresh. Commits edits that wait for it, false when that fails; and frees the SELECT where it would be in the way of
 // the next one.
 bool Make_Way_For_Refresh(TCONDETAIL& connection, TBROWSERSTATE& browser);

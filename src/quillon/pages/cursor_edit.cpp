@@ -116,6 +116,7 @@ private:
 
     SQLRETURN set_position(SQLUSMALLINT change) const {
         const Statement& statement = select_.select.statement;
+        if (connection_.driver.crashes_closing_edits) connection_.held_open.insert(statement.handle());
         status() = SQL_ROW_SUCCESS; // it may be that of an earlier edit
         const SQLRETURN result = SQLSetPos(statement.handle(), static_cast<SQLSETPOSIROW>(row_), change, SQL_LOCK_NO_CHANGE);
         const bool is_undone = status() == SQL_ROW_ERROR || (result == SQL_SUCCESS_WITH_INFO && has_conflict(statement));

@@ -9,7 +9,6 @@
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/records/db_log.h"
-#include "quillon/tables/check.h"
 #include "quillon/worker/close.h"
 
 namespace utility {
@@ -117,8 +116,8 @@ private:
         if (!Make_Way_For_Refresh(con_, browser())) return refuse(TRESULTCODE::COMMAND_NOT_ACCEPT);
         at(26);
         TTABLEDETAIL& table = *handle_->Det->table;
-        const auto columns = Test_Table_Columns(table, *con_.database, con_, worker_.caller());
-        if (!columns || !columns->structure) return show({}, TRESULTCODE::COMMAND_NOT_ACCEPT);
+        const auto columns = Columns_For_Refresh(worker_, table);
+        if (!columns) return show({}, TRESULTCODE::COMMAND_NOT_ACCEPT);
 
         TPAGEQUERY query = browser();
         query.page_size = Page_Size(con_, request_.PageSize);

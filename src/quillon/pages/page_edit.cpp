@@ -15,6 +15,7 @@
 #include "quillon/records/db_log.h"
 #include "quillon/tables/column_parameter.h"
 #include "quillon/tables/constraints.h"
+#include "quillon/tables/table_request.h"
 #include "values/global/record.h"
 
 namespace utility {
@@ -82,7 +83,6 @@ TRESULTCODE Edit_Page(Worker& worker, TOPENHANDLE& handle, const TPAGEEDIT& edit
 }
 
 void Refuse_Edit(Worker& worker, const TTRANSDETAIL& handle, std::string_view label) {
-    worker.refuse({.result = TRESULTCODE::EDIT_DISABLE});
     const Caller caller = worker.caller();
     const auto table = handle.table->definition.get();
     const std::string prefix = std::string(std::string_view(worker.con.name)) + std::string(label);
@@ -91,8 +91,7 @@ void Refuse_Edit(Worker& worker, const TTRANSDETAIL& handle, std::string_view la
                                 .comment = handle.comment,
                                 .bSendDebug = caller.debug_message,
                                 .TransactId = caller.requester};
-    if (table->access_right() == TTABLEDEFINITION::read_and_write) return Report_Read_Only(*worker.con.database, access);
-    Report_Access_Denied(*worker.con.database, access, Need::write, CommentForm::opened_in);
+    worker.refuse(Refuse_Writing(*worker.con.database, *handle.table, access));
 }
 
 // --- of a browser

@@ -117,8 +117,13 @@ private:
             {.position = D_READPAGE(1), .accept = Accept::no_data, .repair = repairs, .report = !repairs},
             select_.select.statement,
             [&] {
-                return sql_3x::utils::SQLExtendedFetch(connection_.driver.fetches_by_odbc_2, select_.select.statement.handle(),
-                                                       orientation, offset, select_.rows_fetched, select_.row_statuses.data());
+                const SQLRETURN result =
+                    sql_3x::utils::SQLExtendedFetch(connection_.driver.fetches_by_odbc_2, select_.select.statement.handle(),
+                                                    orientation, offset, select_.rows_fetched, select_.row_statuses.data());
+                // With its rows in the server, PostgreSQL's driver takes a lost session for their end.
+                const bool is_at_end = result != SQL_ERROR && std::cmp_less(select_.rows_fetched, size_);
+                return is_at_end && connection_.driver.rollback_closes_cursors && is_dead(connection_) ? SQLRETURN{SQL_ERROR}
+                                                                                                       : result;
             },
             [&] {
                 trace_sql(connection_,

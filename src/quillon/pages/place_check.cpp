@@ -66,7 +66,8 @@ TWHERE PlaceCheck::condition() const {
     const auto whole_values = [&](const std::vector<std::int32_t>& columns) {
         std::vector<ColumnValue> values;
         for (const std::int32_t column : columns) {
-            if (auto value = Stored_Value(state_, edit_.row, column, connection)) values.push_back({column, *std::move(value)});
+            if (auto value = Stored_Value(state_, edit_.table, edit_.row, column, connection))
+                values.push_back(*std::move(value));
         }
         return values;
     };

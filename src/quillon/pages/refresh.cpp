@@ -4,7 +4,6 @@
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/records/db_log.h"
-#include "quillon/tables/check.h"
 
 namespace utility {
 
@@ -18,8 +17,8 @@ void renew(Worker& worker, TOPENHANDLE& handle) {
     TBROWSERSTATE& browser = *handle.browser;
     TTABLEDETAIL& table = *handle.Det->table;
     if (worker.make_ready() != Readiness::ready) return;
-    const auto columns = Test_Table_Columns(table, *con.database, con, worker.caller());
-    if (!columns || !columns->structure) return;
+    const auto columns = Columns_For_Refresh(worker, table);
+    if (!columns) return;
     worker.at(U_REFRESHTAB(1));
     if (!Make_Way_For_Refresh(con, browser)) return;
     worker.at(U_REFRESHTAB(4));

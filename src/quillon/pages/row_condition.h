@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "quillon/records/browser_state.h"
@@ -16,16 +17,18 @@ std::vector<std::int32_t> Key_Columns(const utility::TTABLECOLUMNS& table);
 // All that the database has, and that carry a value.
 std::vector<std::int32_t> Value_Columns(const utility::TTABLECOLUMNS& table);
 
-// The noted or fetched value; unlike the page, it tells a NULL from an empty text. None when the page shows another value than
-// the database has, which might be that of another row.
-std::optional<global::TUNIVALELEM> Stored_Value(const utility::TBROWSERSTATE& state, std::int32_t row, std::int32_t column,
-                                                const TDBCONNECTION& connection);
-
 struct ColumnValue {
     std::int32_t column;
     global::TUNIVALELEM value;
-    bool as_printed = false; // on PostgreSQL: a text is compared with the column's printed form, which every type has
+    bool as_printed = false;     // on PostgreSQL: a text is compared with the column's printed form, which every type has
+    std::string comparison = {}; // SQL that stands in the place of one with the value
 };
+
+// The noted or fetched value; unlike the page, it tells a NULL from an empty text. None when the page shows another value than
+// the database has, which might be that of another row.
+std::optional<ColumnValue> Stored_Value(const utility::TBROWSERSTATE& state, const utility::TTABLECOLUMNS& table,
+                                        std::int32_t row, std::int32_t column, const TDBCONNECTION& connection);
+
 TWHERE Row_Condition(const utility::TTABLECOLUMNS& table, std::span<const ColumnValue> values, const TDBCONNECTION& connection);
 
 } // namespace nrstruct_sql

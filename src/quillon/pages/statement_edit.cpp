@@ -14,7 +14,6 @@ namespace nrstruct_sql {
 
 namespace {
 
-using global::TUNIVALELEM;
 using m::o::TBROWSEREDIT;
 using utility::TBROWSERSTATE;
 using utility::TTABLECOLUMNS;
@@ -26,7 +25,7 @@ std::optional<TWHERE> condition_of(const TBROWSERSTATE& state, const RowEdit& ed
     if (columns.empty()) columns = Value_Columns(edit.table);
     std::vector<ColumnValue> values;
     for (const std::int32_t column : columns) {
-        std::optional<TUNIVALELEM> value = Stored_Value(state, edit.row, column, connection);
+        std::optional<ColumnValue> value = Stored_Value(state, edit.table, edit.row, column, connection);
         if (!value) {
             connection.last_error = "[PageEdit] " + state.select->text;
             refuse(connection,
@@ -35,7 +34,7 @@ std::optional<TWHERE> condition_of(const TBROWSERSTATE& state, const RowEdit& ed
                    operation.caller);
             return std::nullopt;
         }
-        values.push_back({column, *std::move(value)});
+        values.push_back(*std::move(value));
     }
     return Row_Condition(edit.table, values, connection);
 }

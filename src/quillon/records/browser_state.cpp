@@ -28,11 +28,13 @@ bool TBROWSERSTATE::has_row(std::int32_t row) const {
 
 void TBROWSERSTATE::after_commit() {
     notes.commit();
+    committed_gaps = unread_gaps.size();
     uncommitted_growth = 0;
 }
 
 void TBROWSERSTATE::after_rollback() {
     notes.roll_back();
+    unread_gaps.resize(committed_gaps);
     if (!edits_by_cursor || !select) return;
     // The driver has put its rows back, so those of the page may have other places now.
     select->total_rows -= std::exchange(uncommitted_growth, 0);

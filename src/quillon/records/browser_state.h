@@ -1,6 +1,7 @@
 // What the worker keeps for a browser or a page connection: what it shows, where it stands, and what it has edited.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -61,6 +62,9 @@ struct TBROWSERSTATE : TPAGEQUERY {
     // Where the driver takes the cursor's own edits into its result:
     std::int32_t closed_gaps = 0;        // rows of the page that the next fetch no longer counts
     std::int32_t uncommitted_growth = 0; // of the result, in rows
+    // The rows that a script has deleted since it has last read a page. To it, those behind them still have their old numbers.
+    std::vector<std::int64_t> unread_gaps = {};
+    std::size_t committed_gaps = 0; // the first of those
 
     // Whether the SELECT is executed, and its pages can be fetched as far as anybody knows.
     bool has_result() const { return select && select->select.statement && !select->is_closed; }

@@ -49,7 +49,10 @@ void log_differences(const TDBCONNECTION& connection, const TTABLECOLUMNS& colum
 
 std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, const TDBDETAIL& database,
                                                         TDBCONNECTION& connection, const Caller& caller, AskDatabase ask) {
-    const auto known = [&] { return ask == AskDatabase::always ? nullptr : table.current_columns(); };
+    const auto known = [&]() -> std::shared_ptr<const TTABLECOLUMNS> {
+        auto columns = ask == AskDatabase::always ? nullptr : table.current_columns();
+        return columns && columns->table->database_id() == database.id ? std::move(columns) : nullptr;
+    };
     if (auto columns = known()) return columns;
     const synchro::Guard guard(table.catalogue_lock);
     if (auto columns = known()) return columns; // somebody has asked meanwhile
@@ -72,7 +75,7 @@ std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, con
         log_differences(connection, columns);
     }
     auto result = std::make_shared<const TTABLECOLUMNS>(std::move(columns));
-    table.columns.set(result);
+    if (result->table->database_id() == database.id) table.columns.set(result);
     return result;
 }
 

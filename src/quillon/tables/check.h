@@ -17,7 +17,8 @@ enum class AskDatabase : bool { when_changed, always };
 // stay then, but the next check asks again. Columns that do not fit are logged. While the kernel has not defined the structure,
 // there are no columns, and the database is not asked.
 //
-// The connection is one of that database, on the calling thread.
+// The connection is one of that database, on the calling thread. What another database than the table's own says is not kept: a
+// request may have been on its way while the table was moved.
 std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, const TDBDETAIL& database,
                                                         nrstruct_sql::TDBCONNECTION& connection,
                                                         const nrstruct_sql::Caller& caller,

@@ -44,7 +44,7 @@ const TCOLUMNDESCRIPT* find_column(const TTABLECOLUMNS& columns, std::string_vie
 }
 
 // Gives the line that says what became of it.
-std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, const std::string& statement) {
+std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, std::string statement) {
     const auto error = [](const std::string& reason) { return "Delete data error: " + reason; };
     const auto columns = Test_Table_Columns(*table.Det, own.database, own.con, own.caller());
     if (!columns) return error("error querying column info");
@@ -55,6 +55,10 @@ std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, const s
     if (!column) return error("time column " + name + " not present in database");
     if (!Can_Hold_Time(*column)) return error("time column " + name + " holds no time in database");
 
+    // Such a column holds anything, and 17 or '01.01.2999' is less than every time.
+    if (own.con.driver.has_loose_types || is_any_text_type(column->sql_type))
+        statement += " AND " + QuoteIdentifier(own.con, name) + " LIKE '____-__-__%'";
+
     // As late as can be: the login and the catalogue may have taken long.
     const bool is_done = is_still_wanted(table) &&
                          ExecPeriodicDelete(statement, own.con, table.definition->table.time_depth, *column, own.caller());
@@ -64,11 +68,8 @@ std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, const s
 std::string statement_for(const CCLEARTABLEOBJ& table, const OwnConnection& own) {
     const std::string name =
         Qualified_Table_Name(own.con, own.definition->connection.user_name, table.definition->table.table_name);
-    const std::string column = QuoteIdentifier(own.con, table.time_column);
-    std::string text = "DELETE FROM " + name + " WHERE " + column + "<" + std::string(Parameter_Marker());
-    // There the column's type says nothing about its values, and every number is less than a time.
-    if (own.con.driver.has_loose_types) text += " AND " + column + " LIKE '____-__-__%'";
-    return text;
+    return "DELETE FROM " + name + " WHERE " + QuoteIdentifier(own.con, table.time_column) + "<" +
+           std::string(Parameter_Marker());
 }
 
 void clear(const CCLEARTABLEOBJ& table) {

@@ -145,6 +145,14 @@ TEST_P(OldRowsOfDatabases, GoOnlyWhereTheColumnHoldsTimes) {
     EXPECT_EQ(ids("ancient"), "2\n");
 }
 
+TEST_P(OldRowsOfDatabases, TextsThatAreNoTimesStay) {
+    create("t", "VARCHAR(30)", {"'17'", "'01.01.2999'", ago(2 * day), ago(0)});
+    define_table(database.engine() == Engine::postgresql ? "public.t" : "t");
+    clear();
+    EXPECT_EQ(ids("t"),
+              database.engine() == Engine::postgresql ? "1\n2\n3\n4\n" : "1\n2\n4\n"); // it compares no text with a time
+}
+
 TEST_F(OldRows, NumbersStayWhereAColumnHoldsAnything) {
     for (const std::string type : {"TIMESTAMP", "DECIMAL", "TEXT", ""}) {
         const std::string name = "of_" + type;
