@@ -251,6 +251,27 @@ TEST_P(Browsers, EditsGoWithTheirTransaction) {
     EXPECT_EQ(stored(), "2|item 2\n3|three\n4|item 4\n5|item 5\n6|item 6\n");
 }
 
+TEST_P(Browsers, NoCommitSucceedsForWorkThatAFailedEditHasTakenAlong) {
+    create_items(4);
+    database.client(
+        "CREATE TABLE parts (item BIGINT, FOREIGN KEY (item) REFERENCES items (id)); INSERT INTO parts VALUES (3);");
+    expect_brief({{"begin t PLANT", "OK"},
+                  {"pages p ITEMS@t 4 edit order id", "OK, 4 rows"},
+                  {"page_update p 1 1 (1, 'one')", "OK"},
+                  {"page_insert p (2, 'twice')", failed}});
+    if (!is(Engine::sqlite)) expect_brief({{"page_delete p 1 3", failed}});
+    expect_brief({{"commit t", "OK"}});
+    EXPECT_EQ(stored("name", "id = 1"), "one\n");
+
+    const bool is_lost = is(Engine::postgresql);
+    expect_brief({{"update ITEMS@t (4, 'four')", "OK"},
+                  {"page_update p 1 2 (3, 'twice')", failed},
+                  {"commit t", is_lost ? failed : "OK"},
+                  {"page_update p 1 2 (2, 'two')", "OK"},
+                  {"commit t", "OK"}});
+    EXPECT_EQ(stored(), "1|one\n2|two\n3|item 3\n4|" + std::string(is_lost ? "item 4\n" : "four\n"));
+}
+
 TEST_P(Browsers, WrongEditsChangeNothing) {
     create_items(5);
     run("table ITEMS PLANT ITEM " + table("items") + " 1 2 0 0 2,3");

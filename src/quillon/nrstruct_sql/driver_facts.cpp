@@ -37,6 +37,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .deletes_in_child_tables = postgresql,
         .mixes_up_added_rows = postgresql && !driver.rollback_keeps_cursors, // its cursors are in the server then
         .crashes_closing_edits = postgresql,
+        .failed_edit_rolls_back = postgresql,
 
         .commit_notices_loss = like_mysql,
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,

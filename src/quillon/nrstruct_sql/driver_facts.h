@@ -44,6 +44,7 @@ struct DriverFacts {
     bool deletes_in_child_tables = false; // whichever rows have the same place there
     bool mixes_up_added_rows = false;     // shows one of them in the place of another
     bool crashes_closing_edits = false;   // when it finds its session lost while it closes a result with uncommitted edits
+    bool failed_edit_rolls_back = false;  // the whole transaction, without a word, when the server refuses new values
 
     // --- transactions
     bool commit_notices_loss = false; // and the question whether the connection is dead would go to the server
