@@ -318,6 +318,7 @@ std::string Reply::text() const {
 }
 
 DatabaseWords::DatabaseWords(Kernel& kernel) : names_(new Names{kernel}) {}
+DatabaseWords::DatabaseWords(const DatabaseWords& other) : names_(new Names(*other.names_)) {}
 DatabaseWords::~DatabaseWords() = default;
 
 void DatabaseWords::turn_to(Kernel& kernel) { names_ = std::make_unique<Names>(Names{kernel, names_->all}); }

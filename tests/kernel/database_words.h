@@ -62,6 +62,8 @@ std::string outcome_of(const m::CTRANSSTATUS& answer);
 class DatabaseWords {
 public:
     explicit DatabaseWords(Kernel& kernel);
+    // For another thread: begins with the names that the other one has by now.
+    DatabaseWords(const DatabaseWords& other);
     ~DatabaseWords();
 
     // Goes on with another kernel of the group, which has the same objects.

@@ -53,6 +53,9 @@ global::TUNIVAL row_for(const Named& handle, std::string words) {
 //
 // They have the header of their request, by whose number they are told apart. Refreshes have that of the browser's opening.
 
+// Far from the numbers of the kernel's transactions, which other threads may have at the same time.
+std::uint32_t header_number(std::int32_t request) { return 0x4000'0000u + static_cast<std::uint32_t>(request); }
+
 bool is_of(const m::CMESSAGE& message, std::uint32_t number) { return message.header.transNr == number; }
 
 Reply reply_of(const m::o::DBNV& page, std::string outcome = {}) {
@@ -86,7 +89,7 @@ Reply browse(Names& names, std::string words) {
     request.OrderBy = query.order;
     for (const global::TUNIVAL& value : query.values) request.values.push_back(value);
     request.TransactId = next_request();
-    const std::uint32_t number = request.header.transNr = static_cast<std::uint32_t>(request.TransactId);
+    const std::uint32_t number = request.header.transNr = header_number(request.TransactId);
     names.all[name] = {request.TransactId, table.structure, table.kinds, table.id()};
     names.kernel.send(request);
 
@@ -115,7 +118,7 @@ Reply control(Names& names, std::string words) {
         request.flag = !query.values.empty();
         for (const global::TUNIVAL& value : query.values) request.values.push_back(value);
     }
-    request.header.transNr = static_cast<std::uint32_t>(next_request());
+    request.header.transNr = header_number(next_request());
     names.kernel.send(request);
     if (command == TLISTCOMMAND::CLOSELST || command == TLISTCOMMAND::REFRESHALLLST) return {};
     return wait_for_page(names.kernel, request.header.transNr);
@@ -152,10 +155,12 @@ Reply refresh_table(Names& names, std::string words) {
     return reply_of(ask(names.kernel, request));
 }
 
-Reply refreshed(Names& names, std::string words) { return wait_for_page(names.kernel, names.find(words).id()); }
+Reply refreshed(Names& names, std::string words) {
+    return wait_for_page(names.kernel, header_number(names.find(words).number));
+}
 
 Reply not_refreshed(Names& names, std::string words) {
-    const std::uint32_t number = names.find(words).id();
+    const std::uint32_t number = header_number(names.find(words).number);
     const auto page = names.kernel.next<m::o::DBNV>({}, [=](const m::o::DBNV& each) { return is_of(each, number); });
     return page ? reply_of(*page) : Reply{};
 }
