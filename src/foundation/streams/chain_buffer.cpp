@@ -28,7 +28,8 @@ void Chain::Copy_Out(Place place, std::span<const std::uint8_t> bytes) {
     if (bytes.size() > place.length_) throw errors::LENGTH_ERROR("more bytes than were reserved");
     for (; !bytes.empty(); ++place.chunk_, place.offset_ = 0) {
         const auto fitting = bytes.first(std::min(bytes.size(), Chunk_Size - place.offset_));
-        std::ranges::copy(fitting, place.chunk_->data.begin() + static_cast<std::ptrdiff_t>(place.offset_));
+        // Not `ranges::copy`, which g++ 12 does byte by byte from constant bytes.
+        std::copy(fitting.begin(), fitting.end(), place.chunk_->data.data() + place.offset_);
         bytes = bytes.subspan(fitting.size());
     }
 }
