@@ -136,8 +136,7 @@ TREADBLOB ReadBlob(const TBLOBREADING& reading, TDBCONNECTION& connection, const
     connection.position = D_READBLOB(0);
     std::optional<std::string> column = Blob_Column_Text(reading.place, "ReadBlob", operation);
     if (!column) return {};
-    // SQLite takes a quoted name that stands alone and is no column for a text.
-    if (connection.kind == TDATABASEKIND::UNKNOWN) column->insert(0, table + ".");
+    if (connection.driver.takes_names_for_texts) column->insert(0, table + ".");
     const std::string text = "SELECT " + *column + " FROM " + table + " WHERE " + reading.place.where.text;
     trace_sql(connection, [&] { return "ReadBlob: " + text; });
     return BlobReader(reading, operation).read(text);

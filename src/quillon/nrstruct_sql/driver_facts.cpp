@@ -25,6 +25,8 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .crashes_on_time_as_number = postgresql,
 
         .fetches_by_odbc_2 = driver.kind == ORACLE,
+        .takes_names_for_texts = driver.kind == UNKNOWN,
+        .only_goes_forward = driver.kind == MYSQL,
         .schema_is_catalogue = !driver.has_schemas && driver.has_catalogues,
         .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may descend from MySQL
         .calls_block_connection = like_mysql,

@@ -31,6 +31,8 @@ struct DriverFacts {
 
     // --- statements and results
     bool fetches_by_odbc_2 = false;
+    bool takes_names_for_texts = false;    // a quoted name that stands alone and is no column
+    bool only_goes_forward = false;        // has no scrollable cursor
     bool schema_is_catalogue = false;      // has no schemas: what stands before a table's name is a catalogue
     bool counts_changed_rows_only = false; // an UPDATE does not count a row that has the new values already
     bool calls_block_connection = false;   // nothing else works until all results of a procedure are taken

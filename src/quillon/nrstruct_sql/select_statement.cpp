@@ -265,7 +265,7 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
     connection.position = D_PREPARESELECTSTMT(0);
     auto made = std::make_unique<TSELECTSTMT>();
     made->cursor = request.cursor;
-    if (connection.kind == TDATABASEKIND::MYSQL) made->cursor.forward_only = true;
+    if (connection.driver.only_goes_forward) made->cursor.forward_only = true;
     made->next_page = made->cursor.forward_only || made->cursor.lock ? 1 : 0;
 
     std::string condition = krvu::sfutf8::Trim(request.condition);

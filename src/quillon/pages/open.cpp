@@ -72,7 +72,9 @@ public:
 
     void run() {
         const TRESULTCODE result = open();
-        if (result != TRESULTCODE::OK) worker_.refuse({.result = result}); // the mark is free by now
+        if (result == TRESULTCODE::OK) return;
+        at(20);
+        worker_.refuse({.result = result}); // the mark is free by now
     }
 
 private:
@@ -88,6 +90,7 @@ private:
         at(5);
         const TTABLESTORAGE storage = Table_Storage(worker_, *table_, *columns);
         if (storage.is_index_organized) {
+            at(6);
             Db_Trace(con_, "Oracle has problems with ReadPage operation on IndexOrganizedTables, can crash application=>I "
                            "refuse to open table " +
                                std::string(columns->table->name()));
@@ -103,6 +106,7 @@ private:
         if (!result.state) return TRESULTCODE::FATAL_ERROR;
         const PageRead read = result.read;
         if (read == PageRead::failed) {
+            at(15);
             FreeSelectStmt(con_, std::move(result.state->select));
             return TRESULTCODE::PAGE_ERROR;
         }
@@ -110,6 +114,7 @@ private:
         at(16);
         TOPENHANDLE* const browser = open_with(worker_, facts(*columns, mark.is_obtained()), std::move(result));
         if (!browser) return TRESULTCODE::OBJECT_ALLREADY_EXIST;
+        at(17);
         mark.keep();
         browser->Det->auto_refresh = request_.browse_option;
         browser->browser->request_header = request_.header;

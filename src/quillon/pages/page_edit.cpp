@@ -6,9 +6,11 @@
 #include <string>
 #include <utility>
 
+#include "console/monitors/database_trace.h"
 #include "foundation/text/image.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/core/access.h"
+#include "quillon/nrstruct_sql/literal.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/pages/row_edit.h"
@@ -46,6 +48,16 @@ std::optional<TUNIVAL> new_row(const TPAGEEDIT& edit, std::int32_t column, std::
     return row;
 }
 
+void trace_missing_column(const TDBCONNECTION& connection, std::int32_t row, const TPAGEEDIT& edit) {
+    if (!connection.debug) return;
+    qln_trace::Trace_Data(connection.log, [&] {
+        std::string text = "PositionedUpdate data (row" + number::image(row) + ",col" + number::image(edit.column) +
+                           ",column missing in SQL):";
+        Value_To_Sql_Literal(text, edit.value, connection.utc);
+        return text;
+    });
+}
+
 bool apply(TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
     // Some drivers add a row only to a page that they have fetched.
     const TDBCONNECTION& connection = operation.connection;
@@ -76,7 +88,10 @@ TRESULTCODE Edit_Page(Worker& worker, TOPENHANDLE& handle, const TPAGEEDIT& edit
             worker.trace(threadvalue_errormsg::SQLERROR_ATTRIBUTE);
             return TRESULTCODE::ODBC_ERROR;
         }
-        if (column != 0 && !Has_Column(table, column)) return TRESULTCODE::OK;
+        if (column != 0 && !Has_Column(table, column)) {
+            trace_missing_column(worker.con, state.page.rows_before + edit.row, edit);
+            return TRESULTCODE::OK;
+        }
     }
 
     worker.Retry = false; // a repair takes the result away, and with it what the row's number means

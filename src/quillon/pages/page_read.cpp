@@ -49,7 +49,7 @@ public:
         if (select_.next_page == 0) return read_at(first_row());
 
         const std::int32_t number = std::max(1, Page_Info(select_, wish_).page);
-        const bool may_skip = is_browser_ || connection_.kind == TDATABASEKIND::MYSQL;
+        const bool may_skip = is_browser_ || connection_.driver.only_goes_forward;
         if (number == select_.next_page || (number > select_.next_page && may_skip)) return read_forward(number);
         read_nothing(state_, table_);
         return PageRead::done;
@@ -103,6 +103,8 @@ private:
         while (outcome == Outcome::done && select_.next_page <= number) {
             row = row_of_page(select_.next_page);
             outcome = fetch(SQL_FETCH_NEXT, 0);
+            if (outcome == Outcome::failed && select_.next_page < number)
+                trace_sql(connection_, "SQLExtendedFetchScroll SQL_FETCH_NEXT failed, ret=-1");
             if (outcome == Outcome::done || outcome == Outcome::no_data) select_.next_page = checked::add(select_.next_page, 1);
         }
         return end(outcome, row);
@@ -120,6 +122,7 @@ private:
                 const SQLRETURN result =
                     sql_3x::utils::SQLExtendedFetch(connection_.driver.fetches_by_odbc_2, select_.select.statement.handle(),
                                                     orientation, offset, select_.rows_fetched, select_.row_statuses.data());
+                if (!SQL_SUCCEEDED(result) && result != SQL_NO_DATA && result != SQL_ERROR) report_odd_result(result);
                 // With its rows in the server, PostgreSQL's driver takes a lost session for their end.
                 const bool is_at_end = result != SQL_ERROR && std::cmp_less(select_.rows_fetched, size_);
                 return is_at_end && connection_.driver.rollback_closes_cursors && is_dead(connection_) ? SQLRETURN{SQL_ERROR}
@@ -130,6 +133,13 @@ private:
                           [&] { return "SQLExtendedFetchScroll Direction=" + number::image(orientation) + " failed, ret=-1"; });
                 return "[ReadPage] SQLFetchScroll: " + select_.text;
             });
+    }
+
+    // No driver has a text for it.
+    void report_odd_result(SQLRETURN result) const {
+        const std::string text =
+            std::string(connection_.data_source) + (result == SQL_INVALID_HANDLE ? " : Invalid Handle" : " : Unknown Error");
+        Report_Text_Error(connection_, text, operation_.caller);
     }
 
     PageRead end(Outcome outcome, std::int64_t row) {
