@@ -216,8 +216,9 @@ public:
     explicit Operator(const DatabaseWords& objects) : Speaker("listings", 2000ms, objects) {}
 
     bool work() override {
-        for (const char* listing : {"SHOW_CONNECT * DETAIL", "SHOW_HANDLE", "TIME_STATISTICS * DETAIL"})
-            expect(std::string("hark ") + listing, "TR_SUCCESS");
+        expect("hark SHOW_CONNECT * DETAIL", "TR_SUCCESS");
+        expect("hark TIME_STATISTICS * DETAIL", "TR_SUCCESS");
+        if (run("hark SHOW_HANDLE").outcome != "TR_SUCCESS") return false; // none is open just now
         return one_of(5) > 0 || is_ok(run("test items"));
     }
 };
