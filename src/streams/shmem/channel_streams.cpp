@@ -38,18 +38,20 @@ using shmem2_native::DataWait;
 
 // Waking a sleeper takes longer than most answers. The processor is yielded between the looks, because the system likes to put
 // the peer, whom this process may just have woken, on the same one.
-void CT3INPUTSTREAM_SHMEM2::look_for_data() {
-    if (!Read_Span(ring_).empty()) return;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(20);
+void CT3INPUTSTREAM_SHMEM2::look_for_data(std::chrono::steady_clock::time_point end) {
     while (platform::may_look() && Read_Span(ring_).empty() && std::chrono::steady_clock::now() < end)
         std::this_thread::yield();
 }
 
+// A look that ends just before the data come is worse than none. So it lasts as long as a request to a nearby database, and is
+// left out while the data come more rarely.
 t3inputstream::TDATABLOCK CT3INPUTSTREAM_SHMEM2::fetch() {
-    look_for_data();
+    const auto look_end = std::chrono::steady_clock::now() + std::chrono::microseconds(400);
+    if (came_soon_) look_for_data(look_end);
     // The ring is looked at after every wait, also after the one that tells of the end.
     for (DataWait woken = DataWait::data;; woken = WaitForDataAvailable(channel_)) {
         if (const auto waiting = Read_Span(ring_); !waiting.empty()) {
+            came_soon_ = std::chrono::steady_clock::now() < look_end;
             std::memcpy(buffer_.data(), waiting.data(), waiting.size());
             Commit_Read(ring_, waiting.size());
             expect_set(Signal_Space_Available(channel_));

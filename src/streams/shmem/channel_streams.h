@@ -7,6 +7,7 @@
 
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -53,13 +54,14 @@ public:
 
 private:
     t3inputstream::TDATABLOCK fetch() override;
-    void look_for_data();
+    void look_for_data(std::chrono::steady_clock::time_point end);
 
     const std::shared_ptr<shmem2_streams::Channels> channels_;
     const shmem2_native::TSM2S& channel_;
     ring_buffer::Ring& ring_;
     // A copy, so that the ring is free again at once, and so that the peer cannot change what is being read.
     std::array<std::uint8_t, ring_buffer::Data_Size> buffer_;
+    bool came_soon_ = false; // the last data
 };
 
 } // namespace t3inputstream_shmem2
