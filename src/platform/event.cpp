@@ -2,10 +2,10 @@
 
 #include <cerrno>
 #include <climits>
+#include <cstdio>
 #include <ctime>
-#include <fstream>
-#include <string>
 
+#include <fcntl.h>
 #include <linux/futex.h>
 #include <sched.h>
 #include <sys/syscall.h>
@@ -13,6 +13,7 @@
 
 #include "platform/clock.h"
 #include "platform/deadline.h"
+#include "platform/descriptor.h"
 #include "platform/process_figures.h"
 
 namespace platform {
@@ -25,11 +26,11 @@ constexpr std::chrono::microseconds look_time{100};
 
 // The threads of the whole machine that run or could run: another process that waits for a processor loses by a look, too.
 int running_threads() {
-    std::ifstream file("/proc/loadavg"); // 0.20 0.18 0.12 1/80 11206
-    std::string average;
+    const Descriptor file(::open("/proc/loadavg", O_RDONLY | O_CLOEXEC));
+    char text[128] = {}; // 0.20 0.18 0.12 1/80 11206
     int running = 0;
-    for (int i = 0; i < 3; ++i) file >> average;
-    return file >> running ? running : INT_MAX;
+    const bool is_read = file && ::read(file.number(), text, sizeof text - 1) > 0;
+    return is_read && std::sscanf(text, "%*s %*s %*s %d", &running) == 1 ? running : INT_MAX;
 }
 
 // Whether the calling thread's next wait looks before it sleeps: not after a wait that found nothing.

@@ -28,6 +28,7 @@
 #include "quillon/blobs/control.h"
 #include "quillon/blobs/dbblobreadwrite.h"
 #include "quillon/core/system_alarms.h"
+#include "quillon/databases/waiting_line.h"
 #include "quillon/intake/handlers.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/pages/executors.h"
@@ -96,6 +97,7 @@ void start_units(int argument_count, const char* const* arguments) {
     utility::Set_Page_Executors();
     utility::Set_Blob_Executors();
     dbblobreadwrite::Initialize();
+    utility::Try_At_Each_Opening();
     handlers::Register_Process_Handlers();
 
     // Last: it lists the locks that are made after it, not those of the units above.

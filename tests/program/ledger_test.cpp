@@ -16,8 +16,7 @@
 namespace {
 
 struct Ledgers : DatabaseRun, testing::WithParamInterface<Engine> {
-    // With connections that close when idle, twelve clients that begin at once may get five answers a second for good.
-    Ledgers() : DatabaseRun(GetParam()) { run("database PLANT " + database.data_source() + " CLOSE=-1"); }
+    Ledgers() : DatabaseRun(GetParam()) {}
 };
 INSTANTIATE_TEST_SUITE_P(Servers, Ledgers, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
 

@@ -14,6 +14,7 @@
 #include "quillon/core/log.h"
 #include "quillon/databases/connection_choice.h"
 #include "quillon/databases/queue_length.h"
+#include "quillon/records/connection_state.h"
 #include "quillon/records/process_state.h"
 
 namespace utility {
@@ -118,7 +119,22 @@ bool try_again(Place place) {
     return true;
 }
 
+struct ExtraRound : runnableaction::CRUNNABLEACTION {
+    void Run() override {
+        std::list<Waiting>& requests = line().requests;
+        for (Place place = requests.begin(); place != requests.end() && Process_Is_Active();) {
+            if (!before(place, place->wish))
+                Take_Guarded(place->request, [&](Request& request) { hand_over(place->wish, request); });
+            place = place->request ? std::next(place) : requests.erase(place);
+        }
+    }
+};
+
 } // namespace
+
+void Try_At_Each_Opening() {
+    on_first_use = [] { client::Post_Runnable_Action(std::make_shared<ExtraRound>()); };
+}
 
 void Queue_To_Database(TCONNECTIONWISH wish, Request& request) {
     TRESULTCODE result = TRESULTCODE::OTHER_ERROR;

@@ -29,6 +29,10 @@ void Queue_To_Database(TCONNECTIONWISH wish, std::unique_ptr<TMSGQUEUEEL>& reque
 // What happens every second while somebody waits.
 void Try_Waiting_Requests();
 
+// From now on who waits also gets a try, which does not count, when a new connection has opened. Otherwise the connections
+// that a burst has opened could close again before the next second, and so every second.
+void Try_At_Each_Opening();
+
 // Refuses a request that still waits although its client's transaction has ended: it would open what nobody closes any more.
 // False when there is none.
 bool Withdraw_Waiting(std::int32_t TransactId);

@@ -81,7 +81,7 @@ TRESULTCODE Edit_Page(Worker& worker, TOPENHANDLE& handle, const TPAGEEDIT& edit
     if (edit.action != TBROWSEREDIT::INSERT && !state.has_row(edit.row)) return TRESULTCODE::PAGE_ERROR;
 
     const std::int32_t column = edit.action == TBROWSEREDIT::UPDATE ? std::max(edit.column, 0) : 0;
-    std::optional<TUNIVAL> values = TUNIVAL();
+    std::optional<TUNIVAL> values(std::in_place);
     if (edit.action != TBROWSEREDIT::DELETE) {
         values = new_row(edit, column, static_cast<std::int32_t>(table.structure->columns.size()));
         if (!values || !Check_Not_Null_Constraints(worker.con, edit.label, table, *values, column)) {

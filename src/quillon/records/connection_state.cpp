@@ -17,6 +17,18 @@ TCONNECTSTATE state_at_rest(TCONDETAIL& worker) {
     return !Is_Not_Open(worker) && worker.handles.count() == 0 && worker.MsgQueue.Length() == 0 ? AVAIL : NORMAL;
 }
 
+// Made before the database's lock is taken: tells of a new connection that can be chosen once the lock is left.
+class FirstUse {
+public:
+    explicit FirstUse(const TCONDETAIL& worker) : is_new_(worker.state == INIT) {}
+    ~FirstUse() {
+        if (is_new_ && on_first_use) on_first_use();
+    }
+
+private:
+    const bool is_new_;
+};
+
 } // namespace
 
 void Hand_Out(TCONDETAIL& worker) {
@@ -30,6 +42,7 @@ void Note_Queued(TCONDETAIL& worker) {
 }
 
 void Note_Opened_Ahead(TCONDETAIL& worker) {
+    const FirstUse first_use(worker);
     const synchro::Guard guard(worker.database->lock);
     if (worker.state == INIT && worker.MsgQueue.Length() == 0) worker.state = AVAIL;
 }
@@ -37,6 +50,7 @@ void Note_Opened_Ahead(TCONDETAIL& worker) {
 // A connection of a pool may have been handed to a further request meanwhile, and is chosen in either state. An independent one
 // is handed out, and used again, only when it is available.
 void Note_Served(TCONDETAIL& worker) {
+    const FirstUse first_use(worker);
     const synchro::Guard guard(worker.database->lock);
     if (!is_ending(worker)) worker.state = worker.state == LIVE && !worker.is_independent() ? NORMAL : state_at_rest(worker);
 }

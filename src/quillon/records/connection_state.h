@@ -53,4 +53,7 @@ void Note_Standby(TCONDETAIL& worker);
 // It has no handles, and no request has come. False when it has ended.
 bool Note_Unused(TCONDETAIL& worker, bool is_time_over);
 
+// Called by the worker of a new connection when others can have it, too. The waiting line fills the slot at start.
+inline void (*on_first_use)() = nullptr;
+
 } // namespace utility
