@@ -194,6 +194,21 @@ TEST_F(TrueAnswersOfPostgresql, ACommitFailsWhenItsSessionHasEndedUnnoticed) {
     EXPECT_EQ(rows(), at_first);
 }
 
+TEST_F(TrueAnswersOfPostgresql, NoCommitSucceedsForWorkThatASyntaxErrorHasTakenBack) {
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
+    expect_failure("execute in SELEKT 1", "42601");
+    expect_failure("commit t");
+    EXPECT_EQ(rows(), at_first);
+
+    // These leave the earlier work alone.
+    expect({{"insert T@t ('n', 4)", "OK"}});
+    expect_failure("execute in INSERT INTO nowhere VALUES (1)", "42P01");
+    expect_failure("select PLANT@t INT SELECT FROM FROM", "42601");
+    expect_failure("read T@t where v = = 1", "42601");
+    expect({{"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "n|4\n"s);
+}
+
 TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
     database.client("CREATE TRIGGER never BEFORE INSERT ON t WHEN NEW.v < 0 BEGIN SELECT RAISE(ROLLBACK, 'negative'); END;");
     run("database PLANT " + database.data_source() + " NTC=1");

@@ -45,6 +45,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,
         .deadlock_ends_transaction = like_mysql || driver.kind == MSSQL,
         .ends_transactions_unasked = sqlite,
+        .syntax_error_rolls_back = postgresql,
         .has_read_only_transactions = postgresql,
         .counts_deleted_rows = like_mysql,
     };

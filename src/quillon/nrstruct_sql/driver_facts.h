@@ -53,6 +53,7 @@ struct DriverFacts {
     bool rollback_closes_cursors = false;
     bool deadlock_ends_transaction = false;
     bool ends_transactions_unasked = false; // after a failed statement, and the driver does not notice
+    bool syntax_error_rolls_back = false;   // the whole transaction, without a word, unless the text was prepared
     bool has_read_only_transactions = false;
     bool counts_deleted_rows = false; // a transaction still sees what others have deleted, unless its SELECT locks
 };

@@ -23,6 +23,12 @@ bool is_plain(std::string_view text) {
            text.find('$') == std::string_view::npos && !auxutil::May_Have_Second_Statement(text);
 }
 
+// The driver sends its savepoint and a text that is not prepared as one, and the server executes neither when it cannot parse
+// them.
+bool syntax_error_loses_work(const TDBCONNECTION& connection) {
+    return connection.driver.syntax_error_rolls_back && !connection.auto_commit;
+}
+
 } // namespace
 
 SqlText::SqlText(std::string_view text) : text_(text), wide_(text) {
@@ -85,8 +91,21 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
     kept_.reset();
     if (executions == Executions::any || !handle_ || !connection_->driver.prepare_checks_nothing || !is_plain(sql.text_))
         return prepare(sql);
+    if (syntax_error_loses_work(*connection_)) return prepare(sql);
     kept_ = sql;
     return SQL_SUCCESS;
+}
+
+SQLRETURN Statement::execute(const SqlText& sql) const {
+    const SQLRETURN result = send(sql, SQLExecDirect, SQLExecDirectW);
+    if (result != SQL_ERROR || !syntax_error_loses_work(*connection_)) return result;
+    // What the server's parser raises: syntax, window frame, feature, escape, encoding, precision. These can also come later,
+    // with the work still there: the commit then fails needlessly, which is the lesser harm.
+    constexpr std::string_view states[] = {"(42601)", "(42P20)", "(0A000)", "(22025)", "(22021)", "(22023)"};
+    const std::string text = sql_3x::utils::Get_Error_Text(nullptr, nullptr, handle_).text;
+    if (std::ranges::any_of(states, [&](std::string_view state) { return text.starts_with(state); }))
+        connection_->is_transaction_void = true;
+    return result;
 }
 
 SQLRETURN Statement::execute() const {

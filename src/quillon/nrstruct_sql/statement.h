@@ -67,7 +67,7 @@ public:
     // it before the execution, which must be that of `execute()`.
     SQLRETURN prepare(const SqlText& sql, Executions executions);
     SQLRETURN execute() const; // what is prepared
-    SQLRETURN execute(const SqlText& sql) const { return send(sql, SQLExecDirect, SQLExecDirectW); }
+    SQLRETURN execute(const SqlText& sql) const;
     // Asks the catalogue for the columns of a table. An empty catalogue or schema is none.
     SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
 
