@@ -20,11 +20,13 @@ struct Memory : OnTheDebugHeap, DatabaseRun {
     ~Memory() override { std::filesystem::remove_all(file); }
 
     std::string tell(const std::string& line) { return command(kernel, find_object(kernel, "RTI::AllocTrace"), line); }
-    std::set<std::uint32_t> dump() {
+    // The file has only the low half of an address, which blocks of different sizes may share.
+    using Block = std::pair<std::uint32_t, std::uint32_t>;
+    std::set<Block> dump() {
         EXPECT_EQ(tell("dump"), "dump called.");
-        std::set<std::uint32_t> addresses;
-        for (const auto& record : TraceFile(content_of(file)).records) addresses.insert(record.address);
-        return addresses;
+        std::set<Block> blocks;
+        for (const auto& record : TraceFile(content_of(file)).records) blocks.emplace(record.address, record.size);
+        return blocks;
     }
     void work() {
         std::vector<std::jthread> clients(8);
@@ -55,15 +57,16 @@ TEST_F(Memory, IsTracedAndDumped) {
     ASSERT_EQ(tell("stop"), "AllocTrace stopped.");
     const TraceFile trace(content_of(file));
     EXPECT_NE(trace.header.find("\r\n** Clock: "), std::string::npos);
-    std::map<std::uint32_t, std::uint32_t> live;
-    int pairs = 0;
+    std::map<std::uint32_t, std::multiset<std::uint32_t>> live;
+    int pairs = 0, older = 0;
     for (const auto& record : trace.records) {
-        if (record.tag == 'm') live[record.address] = record.size;
-        if (record.tag == 'f' && live.contains(record.address)) {
-            ASSERT_EQ(live.extract(record.address).mapped(), record.size);
-            ++pairs;
+        if (record.tag == 'm') {
+            live[record.address].insert(record.size);
+        } else {
+            ++(live[record.address].extract(record.size) ? pairs : older);
         }
     }
+    EXPECT_LT(older, pairs / 10) << "releases without an allocation of their size";
     EXPECT_GT(pairs, 400);
 
     // No address is used again while it is in the quarantine.
@@ -72,7 +75,7 @@ TEST_F(Memory, IsTracedAndDumped) {
     expect({{"connect c PLANT", "OK"}});
     const auto new_blocks = dump();
     EXPECT_FALSE(new_blocks.empty());
-    for (const std::uint32_t address : new_blocks) EXPECT_FALSE(old_blocks.contains(address));
+    for (const Block& block : new_blocks) EXPECT_FALSE(old_blocks.contains(block));
 
     order_end(kernel);
     EXPECT_EQ(quillon.exit_code(), 0);
