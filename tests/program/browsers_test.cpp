@@ -593,6 +593,7 @@ TEST_P(Browsers, OneAtATimeEditsATable) {
 TEST_F(BrowsersOfSQLite, AreAnsweredInTheirOwnForms) {
     create_items(3);
     run("table ITEMS PLANT ITEM items 1,2");
+    run("read ITEMS"); // or the opening, with its higher priority, could overtake the definition
     m::o::CGETDBP open;
     open.header = {.headerInt2 = 5, .dsTransId = {}, .transNr = 900'001, .priority = 12};
     open.User = 41;
