@@ -75,9 +75,10 @@ struct Script {
 };
 
 std::mutex lock; // of these
-Script script;
-std::string notes;
-std::ofstream notes_file; // in place of them, when the script came from a file
+// Never destroyed: a worker may still end its connection while a test program exits.
+Script& script = *new Script;
+std::string& notes = *new std::string;
+std::ofstream& notes_file = *new std::ofstream; // in place of them, when the script came from a file
 
 std::string rest_of(std::istringstream& line) {
     std::string text;
