@@ -17,8 +17,8 @@
 
 #include "base/errors.h"
 #include "platform/deadline.h"
-#include "platform/path.h"
-#include "platform/terminal.h"
+#include "platform/files/path.h"
+#include "platform/terminal/terminal.h"
 #include "platform/thread.h"
 
 namespace platform {

@@ -4,7 +4,7 @@
 
 #include <dlfcn.h>
 
-#include "platform/path.h"
+#include "platform/files/path.h"
 
 namespace platform {
 

@@ -12,7 +12,7 @@
 #include <unistd.h>
 
 #include "base/errors.h"
-#include "platform/crash_signals.h"
+#include "platform/faults/crash_signals.h"
 #include "platform/thread_niceness.h"
 
 namespace platform {

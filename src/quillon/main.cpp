@@ -24,7 +24,7 @@
 #include "process/arguments/parsing.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/os/console_title.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "quillon/core/log.h"
 #include "quillon/start_list.h"
 #include "streams/shmem/single_copy.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <variant>
 
-#include "platform/settings_store.h"
+#include "platform/settings/settings_store.h"
 #include "process/settings/settings.h"
 #include "values/lines.h"
 

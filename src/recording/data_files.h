@@ -16,7 +16,7 @@
 #include "base/errors.h"
 #include "foundation/streams/memory_streams.h"
 #include "messages/m-o/values.h"
-#include "platform/byte_file.h"
+#include "platform/files/byte_file.h"
 #include "values/nrcalendar/clock.h"
 
 namespace datarec {

@@ -25,7 +25,7 @@
 #include "streams/core/thread_pools.h"
 #include "streams/tcpip/tcpip_streams.h"
 #include "tests/kernel/blob_requests.h"
-#include "tests/kernel/blob_words.h"
+#include "tests/kernel/words/blob_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/quillon_process.h"
 #include "tests/support/loopback.h"

@@ -21,7 +21,7 @@
 #include "messages/m-o/notices.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/statement.h"
-#include "tests/kernel/database_words.h"
+#include "tests/kernel/words/database_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/quillon_process.h"
 #include "tests/support/test_settings.h"

@@ -28,7 +28,7 @@
 #include "tests/bench/plain_clients.h"
 #include "tests/bench/rounds.h"
 #include "tests/kernel/database_requests.h"
-#include "tests/kernel/upkeep_words.h"
+#include "tests/kernel/words/upkeep_words.h"
 #include "tests/odbc/script.h"
 #include "tests/program/quillon_process.h"
 #include "tests/support/test_settings.h"

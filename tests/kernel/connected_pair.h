@@ -10,7 +10,7 @@
 #include "streams/core/input_filters.h"
 #include "streams/core/thread_pools.h"
 #include "streams/tls/tls_streams.h"
-#include "tests/kernel/ways.h"
+#include "tests/kernel/ways/ways.h"
 #include "tests/support/credentials.h"
 
 namespace stand_in {

@@ -42,7 +42,7 @@
 #include "tests/kernel/gate.h"
 #include "tests/kernel/inbox.h"
 #include "tests/kernel/performance_variable.h"
-#include "tests/kernel/ways.h"
+#include "tests/kernel/ways/ways.h"
 
 namespace stand_in {
 

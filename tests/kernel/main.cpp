@@ -10,9 +10,9 @@
 #include <string>
 
 #include "messages/m-info/info.h"
-#include "platform/terminal.h"
+#include "platform/terminal/terminal.h"
 #include "streams/shmem/named_memory.h"
-#include "tests/kernel/words.h"
+#include "tests/kernel/words/words.h"
 #include "values/nrcalendar/calendar.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "messages/m-d/structures.h"
 #include "tests/kernel/console.h"
-#include "tests/kernel/database_words.h"
+#include "tests/kernel/words/database_words.h"
 #include "tests/multicast/own_network.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/change_over.h"

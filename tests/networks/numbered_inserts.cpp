@@ -16,8 +16,8 @@
 #include <string>
 #include <thread>
 
-#include "platform/terminal.h"
-#include "tests/kernel/database_words.h"
+#include "platform/terminal/terminal.h"
+#include "tests/kernel/words/database_words.h"
 #include "values/nrcalendar/calendar.h"
 
 namespace {

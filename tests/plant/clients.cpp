@@ -8,9 +8,9 @@
 #include <utility>
 
 #include "tests/kernel/blob_requests.h"
-#include "tests/kernel/blob_words.h"
 #include "tests/kernel/remote_console.h"
-#include "tests/kernel/upkeep_words.h"
+#include "tests/kernel/words/blob_words.h"
+#include "tests/kernel/words/upkeep_words.h"
 #include "tests/support/credentials.h"
 
 using namespace stand_in;

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "streams/connection/transport.h"
-#include "tests/kernel/database_words.h"
+#include "tests/kernel/words/database_words.h"
 #include "tests/program/ledger.h"
 
 class Client {

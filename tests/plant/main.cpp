@@ -19,7 +19,7 @@
 #include <vector>
 
 #include "messages/m/control.h"
-#include "platform/terminal.h"
+#include "platform/terminal/terminal.h"
 #include "tests/kernel/remote_console.h"
 #include "tests/plant/clients.h"
 #include "tests/plant/service.h"

@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "tests/kernel/blob_requests.h"
-#include "tests/kernel/blob_words.h"
+#include "tests/kernel/words/blob_words.h"
 #include "tests/program/database_run.h"
 
 namespace {

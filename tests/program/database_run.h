@@ -8,8 +8,8 @@
 #include <string_view>
 #include <utility>
 
-#include "tests/kernel/database_words.h"
-#include "tests/kernel/upkeep_words.h"
+#include "tests/kernel/words/database_words.h"
+#include "tests/kernel/words/upkeep_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/program/quillon_process.h"
 #include "tests/support/test_settings.h"

@@ -9,7 +9,7 @@
 
 #include <fcntl.h>
 
-#include "platform/terminal.h"
+#include "platform/terminal/terminal.h"
 
 using namespace std::chrono_literals;
 using platform::Descriptor;

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/settings_store.h"
+#include "platform/settings/settings_store.h"
 #include "process/settings/settings.h"
 #include "tests/support/temporary_directory.h"
 

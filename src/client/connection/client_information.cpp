@@ -15,7 +15,7 @@
 #include "platform/process_figures.h"
 #include "process/diagnostics/figures.h"
 #include "process/diagnostics/processor_load.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "process/os/system_forms.h"
 #include "values/nrcalendar/pictures.h"
 

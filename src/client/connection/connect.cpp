@@ -16,7 +16,7 @@
 #include "foundation/text/utf8.h"
 #include "process/arguments/arguments.h"
 #include "process/identity/client_names.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "process/settings/settings.h"
 #include "streams/shmem/single_copy.h"
 #include "streams/tls/tls_settings.h"

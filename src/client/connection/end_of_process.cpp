@@ -7,7 +7,7 @@
 #include "client/connection/disconnect.h"
 #include "client/connection/exit_process.h"
 #include "console/service/service_mode.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "values/lines.h"
 
 namespace client {

@@ -19,7 +19,7 @@
 #include "messages/m/control.h"
 #include "process/arguments/arguments.h"
 #include "process/identity/process_kind.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "values/lines.h"
 
 namespace client {

@@ -15,7 +15,7 @@
 #include "foundation/text/image.h"
 #include "foundation/text/task_name.h"
 #include "process/arguments/arguments.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 
 namespace client {
 

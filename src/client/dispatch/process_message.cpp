@@ -25,7 +25,7 @@
 #include "process/arguments/arguments.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/diagnostics/run_time_information.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "values/lines.h"
 
 namespace client {

@@ -1,6 +1,6 @@
 #include "client/redundancy/broadcast_interfaces.h"
 
-#include "platform/network_interfaces.h"
+#include "platform/network/network_interfaces.h"
 #include "streams/sockets/transport_choice.h"
 #include "values/lines.h"
 

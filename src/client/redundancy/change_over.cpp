@@ -14,7 +14,7 @@
 #include "client/start.h"
 #include "process/arguments/arguments.h"
 #include "process/identity/process_kind.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "streams/sockets/socket.h"
 
 namespace rd::client {

@@ -11,7 +11,7 @@
 #include "foundation/text/code_pages.h"
 #include "foundation/text/image.h"
 #include "foundation/text/utf8.h"
-#include "platform/raise_hook.h"
+#include "platform/faults/raise_hook.h"
 #include "process/diagnostics/assertions.h"
 #include "process/diagnostics/run_time_information.h"
 #include "values/lines.h"

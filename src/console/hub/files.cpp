@@ -12,8 +12,8 @@
 #include "process/diagnostics/assertions.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/identity/client_names.h"
+#include "process/os/files_and_process.h"
 #include "process/os/paths.h"
-#include "process/os/services.h"
 #include "process/settings/expand_environment.h"
 #include "process/settings/settings.h"
 

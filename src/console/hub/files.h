@@ -20,7 +20,7 @@
 #include <vector>
 
 #include "console/hub/previous_log.h"
-#include "platform/byte_file.h"
+#include "platform/files/byte_file.h"
 #include "process/identity/process_kind.h"
 
 namespace cono {

@@ -6,8 +6,8 @@
 #include "base/errors.h"
 #include "foundation/text/image.h"
 #include "foundation/text/utf8.h"
-#include "platform/byte_file.h"
-#include "process/os/services.h"
+#include "platform/files/byte_file.h"
+#include "process/os/files_and_process.h"
 
 namespace cono {
 

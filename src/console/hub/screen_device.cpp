@@ -9,8 +9,8 @@
 #include "console/hub/line.h"
 #include "foundation/text/code_pages.h"
 #include "foundation/text/utf8.h"
-#include "platform/byte_file.h"
-#include "platform/terminal.h"
+#include "platform/files/byte_file.h"
+#include "platform/terminal/terminal.h"
 
 namespace cono_platform {
 

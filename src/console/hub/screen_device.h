@@ -21,7 +21,7 @@ void New_Line();
 void Flush();
 
 // From now on everything goes to this file, which loses what it held. When the file fails, the output returns to where it was.
-// The errors of platform/byte_file.h for a file that cannot be opened.
+// The errors of platform/files/byte_file.h for a file that cannot be opened.
 void Redirect_Output(std::string_view file_name);
 // Ends that; the file's last line gives the reason. Returns whether there was a file.
 bool Restore_Output(std::string_view reason);

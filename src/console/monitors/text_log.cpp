@@ -4,9 +4,9 @@
 #include <exception>
 
 #include "foundation/text/bounded_text.h"
-#include "platform/byte_file.h"
+#include "platform/files/byte_file.h"
+#include "process/os/files_and_process.h"
 #include "process/os/paths.h"
-#include "process/os/services.h"
 #include "process/settings/settings.h"
 #include "values/nrcalendar/pictures.h"
 

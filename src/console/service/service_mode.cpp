@@ -7,10 +7,10 @@
 #include "foundation/text/image.h"
 #include "foundation/text/task_name.h"
 #include "platform/event.h"
-#include "platform/own_service.h"
+#include "platform/service/own_service.h"
 #include "platform/thread.h"
 #include "process/arguments/arguments.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "process/os/system_forms.h"
 #include "values/lines.h"
 

@@ -14,7 +14,7 @@
 #include <string_view>
 
 #include "foundation/containers/notifications.h"
-#include "platform/service_manager.h"
+#include "platform/service/service_manager.h"
 
 namespace mainservice {
 

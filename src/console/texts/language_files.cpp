@@ -14,7 +14,7 @@
 #include "foundation/text/image.h"
 #include "foundation/text/unbounded_text.h"
 #include "process/arguments/arguments.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "process/os/text_files.h"
 #include "values/lines.h"
 

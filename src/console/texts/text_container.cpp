@@ -8,7 +8,7 @@
 #include "foundation/text/utf8.h"
 #include "foundation/text/utf8_search.h"
 #include "process/identity/process_kind.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "process/texts/text_fields.h"
 #include "values/lines.h"
 

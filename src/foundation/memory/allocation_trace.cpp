@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "base/errors.h"
-#include "platform/code_places.h"
+#include "platform/faults/code_places.h"
 
 namespace nralloctrace {
 

@@ -16,7 +16,7 @@
 #include <span>
 #include <string_view>
 
-#include "platform/plain_output.h"
+#include "platform/terminal/plain_output.h"
 
 namespace nralloctrace {
 

@@ -6,10 +6,10 @@
 #include <mutex>
 
 #include "foundation/memory/debug_heap_slots.h"
-#include "platform/crash_signals.h"
+#include "platform/faults/crash_signals.h"
 #include "platform/memory.h"
-#include "platform/plain_output.h"
 #include "platform/process_figures.h"
+#include "platform/terminal/plain_output.h"
 
 namespace allocator {
 

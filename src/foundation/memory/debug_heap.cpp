@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "foundation/memory/debug_heap_reports.h"
-#include "platform/plain_output.h"
+#include "platform/terminal/plain_output.h"
 
 namespace mirelox {
 

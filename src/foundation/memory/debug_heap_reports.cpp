@@ -2,7 +2,7 @@
 
 #include <charconv>
 
-#include "platform/code_places.h"
+#include "platform/faults/code_places.h"
 
 namespace mirelox {
 

@@ -6,7 +6,7 @@
 
 #include "base/errors.h"
 #include "base/root_stream.h"
-#include "platform/byte_file.h"
+#include "platform/files/byte_file.h"
 
 namespace stream_buf {
 

@@ -21,7 +21,7 @@
 #include "process/diagnostics/memory_dumps.h"
 #include "process/identity/client_names.h"
 #include "process/locks/locks.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "process/texts/text_fields.h"
 #include "values/lines.h"
 #include "values/nrcalendar/calendar.h"

@@ -4,8 +4,8 @@
 
 #include "foundation/text/code_pages.h"
 #include "foundation/text/utf8.h"
-#include "platform/code_places.h"
-#include "platform/raise_hook.h"
+#include "platform/faults/code_places.h"
+#include "platform/faults/raise_hook.h"
 #include "process/diagnostics/debug_categories.h"
 #include "values/lines.h"
 

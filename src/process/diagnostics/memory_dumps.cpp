@@ -5,9 +5,9 @@
 #include "foundation/text/image.h"
 #include "platform/process_figures.h"
 #include "process/diagnostics/assertions.h"
+#include "process/os/files_and_process.h"
 #include "process/os/paths.h"
 #include "process/os/programs.h"
-#include "process/os/services.h"
 #include "process/settings/settings.h"
 #include "values/lines.h"
 

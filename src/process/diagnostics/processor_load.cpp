@@ -5,7 +5,7 @@
 
 #include "base/checked.h"
 #include "platform/clock.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 
 namespace cpuload {
 

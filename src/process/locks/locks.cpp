@@ -7,7 +7,7 @@
 #include "base/checked.h"
 #include "foundation/text/image.h"
 #include "foundation/text/number_texts.h"
-#include "platform/shared_objects.h"
+#include "platform/shared/shared_objects.h"
 
 namespace synchro {
 

@@ -18,7 +18,7 @@
 
 #include "base/errors.h"
 #include "platform/lock_order.h"
-#include "platform/named_objects.h"
+#include "platform/shared/named_objects.h"
 #include "process/diagnostics/call_chains.h"
 #include "process/locks/watch_hooks.h"
 

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "platform/process_figures.h"
-#include "platform/terminal.h"
+#include "platform/terminal/terminal.h"
 
 namespace consolewin {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "platform/path.h"
+#include "platform/files/path.h"
 
 namespace filenameutils {
 

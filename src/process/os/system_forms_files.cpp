@@ -5,9 +5,9 @@
 
 #include "foundation/text/patterns.h"
 #include "foundation/text/utf8.h"
-#include "platform/files.h"
-#include "platform/path.h"
-#include "process/os/services.h"
+#include "platform/files/file_system.h"
+#include "platform/files/path.h"
+#include "process/os/files_and_process.h"
 #include "process/os/system_forms.h"
 
 namespace os_services_windows {

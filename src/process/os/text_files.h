@@ -4,8 +4,8 @@
 // a lone CR; a written one ends with CR LF. What is no valid UTF-8 or UTF-16 is read as 8-bit text in the default encoding, so
 // reading never fails on what a file holds.
 //
-// Files that cannot be opened, read or written raise the errors of platform/byte_file.h: a written file shows a full disk at
-// `Close` at the latest. An operation on a file that is not open is a range error. A file belongs to one thread at a time.
+// Files that cannot be opened, read or written raise the errors of platform/files/byte_file.h: a written file shows a full disk
+// at `Close` at the latest. An operation on a file that is not open is a range error. A file belongs to one thread at a time.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@
 #include <string_view>
 
 #include "foundation/text/encodings.h"
-#include "platform/byte_file.h"
+#include "platform/files/byte_file.h"
 
 namespace txtfiles {
 

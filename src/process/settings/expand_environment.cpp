@@ -3,7 +3,7 @@
 #include <exception>
 
 #include "process/os/environment.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "values/lines.h"
 
 namespace argset {

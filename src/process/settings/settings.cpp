@@ -10,7 +10,7 @@
 
 #include "foundation/text/image.h"
 #include "platform/process_figures.h"
-#include "platform/settings_store.h"
+#include "platform/settings/settings_store.h"
 #include "process/os/paths.h"
 #include "process/settings/expand_environment.h"
 

@@ -6,8 +6,8 @@
 // count. The roots are HKEY_LOCAL_MACHINE, HKEY_CURRENT_USER, HKEY_USERS and HKEY_CLASSES_ROOT, in capitals. A path without a
 // root, or with too few names, raises INVLID_REGISTRY_PATH; nothing else here raises.
 //
-// The settings live in one file (see `platform/settings_store.h`), so the 32-bit and the 64-bit view of them are the same. Any
-// thread may use all of this.
+// The settings live in one file (see `platform/settings/settings_store.h`), so the 32-bit and the 64-bit view of them are the
+// same. Any thread may use all of this.
 #pragma once
 
 #include <atomic>

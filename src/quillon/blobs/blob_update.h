@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/nameless_file.h"
+#include "platform/files/nameless_file.h"
 #include "quillon/blobs/blob_column.h"
 
 namespace nrstruct_sql {

@@ -16,7 +16,7 @@
 #include "messages/m/roots.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/locks/locks.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "quillon/records/answers.h"
 
 namespace dbblobreadwrite {

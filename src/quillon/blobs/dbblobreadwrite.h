@@ -14,7 +14,7 @@
 #include <memory>
 
 #include "messages/m-db/requests.h"
-#include "platform/nameless_file.h"
+#include "platform/files/nameless_file.h"
 
 namespace dbblobreadwrite {
 

@@ -9,7 +9,7 @@
 #include "foundation/text/patterns.h"
 #include "process/texts/text_fields.h"
 #include "quillon/core/log.h"
-#include "quillon/records/transactions.h"
+#include "quillon/records/handle_registry.h"
 
 namespace utility {
 

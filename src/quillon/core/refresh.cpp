@@ -7,8 +7,8 @@
 
 #include "messages/m-db/requests.h"
 #include "quillon/core/calltabtrigger.h"
+#include "quillon/records/handle_registry.h"
 #include "quillon/records/queued_request.h"
-#include "quillon/records/transactions.h"
 
 namespace utility {
 

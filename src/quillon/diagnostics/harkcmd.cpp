@@ -21,7 +21,7 @@
 #include "quillon/core/handle_listing.h"
 #include "quillon/diagnostics/connect_listing.h"
 #include "quillon/diagnostics/performance_watchdog.h"
-#include "quillon/records/transactions.h"
+#include "quillon/records/handle_registry.h"
 
 namespace harkcmd {
 

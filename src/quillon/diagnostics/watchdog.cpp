@@ -11,7 +11,7 @@
 #include "console/faults/fatal_report.h"
 #include "foundation/text/image.h"
 #include "platform/thread.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "quillon/core/log.h"
 #include "quillon/core/system_alarms.h"
 #include "quillon/diagnostics/connections.h"

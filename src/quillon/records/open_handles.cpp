@@ -1,6 +1,6 @@
 #include "quillon/records/open_handles.h"
 
-#include "quillon/records/transactions.h"
+#include "quillon/records/handle_registry.h"
 
 namespace utility {
 

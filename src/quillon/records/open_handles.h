@@ -1,7 +1,7 @@
 // What a worker keeps for the handles on its connection.
 //
 // Only the worker's thread makes, uses and destroys it, and always before the connection closes. What other threads need to
-// know of a handle is in its shared record (transactions.h).
+// know of a handle is in its shared record (handle_registry.h).
 #pragma once
 
 #include <atomic>

@@ -8,11 +8,11 @@
 
 #include "foundation/clocks/elapsed_time.h"
 #include "messages/core/message.h"
-#include "platform/nameless_file.h"
+#include "platform/files/nameless_file.h"
 #include "quillon/records/definitions.h"
+#include "quillon/records/handle_registry.h"
 #include "quillon/records/request_kind.h"
 #include "quillon/records/request_table.h"
-#include "quillon/records/transactions.h"
 #include "quillon/records/worker_record.h"
 
 namespace utility {

@@ -7,8 +7,8 @@
 #include "console/hub/hub.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/image.h"
+#include "quillon/records/handle_registry.h"
 #include "quillon/records/queued_request.h"
-#include "quillon/records/transactions.h"
 
 namespace utility {
 

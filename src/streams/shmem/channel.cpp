@@ -9,7 +9,7 @@
 
 #include "base/checked.h"
 #include "process/diagnostics/assertions.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "streams/shmem/named_memory.h"
 
 namespace shmem2_native {

@@ -19,7 +19,7 @@
 #include <string>
 
 #include "foundation/streams/ring_buffer.h"
-#include "platform/shared_objects.h"
+#include "platform/shared/shared_objects.h"
 
 namespace shmem2_native {
 

@@ -10,7 +10,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/shared_objects.h"
+#include "platform/shared/shared_objects.h"
 #include "streams/shmem/result.h"
 
 namespace shmem::utils {

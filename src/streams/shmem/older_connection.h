@@ -15,7 +15,7 @@
 #include <span>
 #include <string_view>
 
-#include "platform/shared_objects.h"
+#include "platform/shared/shared_objects.h"
 
 namespace ipc::sharedmemory {
 

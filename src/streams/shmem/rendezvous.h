@@ -15,7 +15,7 @@
 #include <memory>
 #include <mutex>
 
-#include "platform/shared_objects.h"
+#include "platform/shared/shared_objects.h"
 #include "platform/thread.h"
 #include "streams/core/stream_chain.h"
 #include "streams/core/stream_dispatcher.h"

@@ -17,7 +17,7 @@
 #include "process/arguments/arguments.h"
 #include "process/identity/process_kind.h"
 #include "process/os/desktop.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "process/os/system_forms.h"
 #include "streams/shmem/named_memory.h"
 #include "values/lines.h"

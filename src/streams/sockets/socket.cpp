@@ -5,7 +5,7 @@
 
 #include "base/checked.h"
 #include "foundation/text/image.h"
-#include "platform/socket_error.h"
+#include "platform/network/socket_error.h"
 
 namespace commsocket {
 

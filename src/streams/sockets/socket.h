@@ -17,8 +17,8 @@
 
 #include "base/errors.h"
 #include "foundation/text/bounded_text.h"
-#include "platform/socket.h"
-#include "platform/socket_options.h"
+#include "platform/network/socket.h"
+#include "platform/network/socket_options.h"
 
 namespace commsocket {
 
@@ -49,7 +49,7 @@ inline std::atomic<ErrorHook> Error_Hook = nullptr;
 // Takes the report of one call in place of the hook.
 using Error_Sink = std::function<void(std::string_view text)>;
 
-// `call_text` says what has failed; `code` is a number of `platform/socket_error.h`, or 0.
+// `call_text` says what has failed; `code` is a number of `platform/network/socket_error.h`, or 0.
 void Report_Error(std::string_view call_text, int code, std::uint32_t ObjId, const Error_Sink& sink = nullptr);
 
 // "10.0.0.5:3000 (handle: 344, objId: 7)"

@@ -1,7 +1,7 @@
 #include <cerrno>
 
+#include "platform/network/socket_error.h"
 #include "platform/process_figures.h"
-#include "platform/socket_error.h"
 #include "streams/sockets/socket.h"
 
 namespace commsocket {

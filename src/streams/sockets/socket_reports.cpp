@@ -2,7 +2,7 @@
 
 #include "foundation/text/image.h"
 #include "foundation/text/task_name.h"
-#include "platform/socket_error.h"
+#include "platform/network/socket_error.h"
 #include "streams/sockets/socket.h"
 
 namespace commsocket {

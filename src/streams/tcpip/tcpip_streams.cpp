@@ -6,7 +6,7 @@
 
 #include "base/errors.h"
 #include "foundation/text/image.h"
-#include "platform/socket_options.h"
+#include "platform/network/socket_options.h"
 #include "streams/sockets/tcp_sockets.h"
 
 namespace t3sharedsocket {

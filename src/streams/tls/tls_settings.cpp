@@ -4,7 +4,7 @@
 
 #include "foundation/text/case_map.h"
 #include "process/arguments/arguments.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "process/settings/settings.h"
 
 namespace tls_params {

@@ -11,8 +11,8 @@
 
 #include "console/hub/screen_device.h"
 #include "foundation/text/utf8.h"
-#include "platform/terminal.h"
-#include "process/os/services.h"
+#include "platform/terminal/terminal.h"
+#include "process/os/files_and_process.h"
 #include "process/settings/settings.h"
 #include "tests/console/hub/hub_run.h"
 

@@ -9,7 +9,7 @@
 #include "foundation/text/command_line.h"
 #include "foundation/text/utf8.h"
 #include "process/identity/process_kind.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <vector>
 
-#include "platform/path.h"
+#include "platform/files/path.h"
 #include "platform/thread.h"
 #include "tests/support/test_settings.h"
 

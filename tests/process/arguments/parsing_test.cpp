@@ -6,7 +6,7 @@
 #include "process/arguments/help.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/identity/client_names.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 #include "tests/support/written_lines.h"
 
 using namespace arguments;

@@ -4,7 +4,7 @@
 
 #include "base/errors.h"
 #include "platform/process_figures.h"
-#include "process/os/services.h"
+#include "process/os/files_and_process.h"
 
 TEST(CpuLoad, IsTheShareSinceTheLastMeasurement) {
     constexpr std::int64_t ms = 1'000'000;

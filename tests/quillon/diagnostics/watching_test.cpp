@@ -21,7 +21,7 @@
 #include "quillon/script/executors.h"
 #include "quillon/tables/periodic_delete.h"
 #include "tests/kernel/rows_text.h"
-#include "tests/kernel/upkeep_words.h"
+#include "tests/kernel/words/upkeep_words.h"
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/databases/databases_run.h"
 #include "tests/quillon/records/records.h"

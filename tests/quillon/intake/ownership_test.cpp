@@ -11,7 +11,7 @@
 #include "quillon/script/executors.h"
 #include "quillon/tables/executors.h"
 #include "quillon/tables/periodic_delete.h"
-#include "tests/kernel/upkeep_words.h"
+#include "tests/kernel/words/upkeep_words.h"
 #include "tests/quillon/databases/databases_run.h"
 
 using namespace utility;

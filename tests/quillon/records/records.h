@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "quillon/records/databases.h"
-#include "quillon/records/transactions.h"
+#include "quillon/records/handle_registry.h"
 #include "quillon/records/worker_record.h"
 
 // In no registry. Its connections end with it.

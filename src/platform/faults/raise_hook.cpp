@@ -1,0 +1,63 @@
+#include "platform/faults/raise_hook.h"
+
+#include <atomic>
+
+#include <dlfcn.h>
+
+namespace platform {
+
+namespace {
+
+using Throw = void (*)(void*, std::type_info*, void (*)(void*));
+
+constinit std::atomic<Throw> next_throw = nullptr;
+constinit std::atomic<RaiseHook> raise_hook = nullptr;
+
+struct Note {
+    const std::exception* exception = nullptr;
+    errors::CallChain chain;
+};
+constinit thread_local Note last_raise;
+
+Throw library_throw() noexcept {
+    Throw found = next_throw.load(std::memory_order_relaxed);
+    if (!found) {
+        found = reinterpret_cast<Throw>(dlsym(RTLD_NEXT, "__cxa_throw"));
+        next_throw.store(found, std::memory_order_relaxed);
+    }
+    return found;
+}
+
+// The thrown object as one of its bases; null when it has no such base. A handler finds it in the same way.
+template <class Base>
+const Base* as(void* object, const std::type_info& type) noexcept {
+    return typeid(Base).__do_catch(&type, &object, 1) ? static_cast<const Base*>(object) : nullptr;
+}
+
+} // namespace
+
+void set_raise_hook(RaiseHook hook) {
+    library_throw();
+    raise_hook.store(hook, std::memory_order_release);
+}
+
+errors::CallChain raise_chain(const std::exception* exception) noexcept {
+    if (const auto* failure = dynamic_cast<const errors::Failure*>(exception)) return failure->call_chain();
+    return exception == last_raise.exception ? last_raise.chain : errors::CallChain{};
+}
+
+} // namespace platform
+
+// The compiler itself declares the type information as a plain pointer.
+extern "C" void __cxa_throw(void* object, void* type_information, void (*destroy)(void*)) {
+    using namespace platform;
+    auto* const type = static_cast<std::type_info*>(type_information);
+    const auto* const exception = as<std::exception>(object, *type);
+    // What a destructor raises and handles while another exception passes by does not take that one's place.
+    if (!as<errors::Failure>(object, *type) && std::uncaught_exceptions() == 0) {
+        last_raise = {exception, errors::CallChain::here()};
+    }
+    if (const RaiseHook hook = raise_hook.load(std::memory_order_acquire)) hook(*type, exception);
+    library_throw()(object, type, destroy);
+    __builtin_unreachable();
+}

@@ -1,0 +1,139 @@
+#include "platform/service/service_manager.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <chrono>
+#include <cstdio>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "platform/child_process.h"
+#include "platform/files/byte_file.h"
+
+namespace platform::service_manager {
+
+namespace {
+
+std::string unit_name(std::string_view name) { return std::string(name) + ".service"; }
+std::string unit_path(std::string_view name) { return manager().unit_directory + "/" + unit_name(name); }
+
+int error_of(std::int32_t exit_code) {
+    switch (exit_code) {
+    case 0: return 0;
+    case 4: return EACCES;
+    case 5: return ENOENT;
+    default: return EIO;
+    }
+}
+
+int systemctl(const std::vector<std::string>& words, std::string* output = nullptr) {
+    ProgramStart start;
+    start.words = {"systemctl", "--no-ask-password", manager().of_user ? "--user" : "--system"};
+    start.words.insert(start.words.end(), words.begin(), words.end());
+    start.streams.fill(ProgramStart::nowhere);
+    if (output) start.sinks[0] = [=](std::span<const std::uint8_t> bytes) { output->append(bytes.begin(), bytes.end()); };
+    ChildProcess program(std::move(start));
+    if (program.error() != 0) return ECONNREFUSED;
+    if (const auto exit_code = program.wait(std::chrono::minutes(2))) return error_of(*exit_code);
+    program.kill();
+    return ETIMEDOUT;
+}
+
+int command(std::vector<std::string> words, std::string_view name, std::string* output = nullptr) {
+    if (!unit_file::is_name(name)) return EINVAL;
+    words.insert(words.end(), {"--", unit_name(name)});
+    return systemctl(words, output);
+}
+
+// `shown` has a line "KEY=VALUE" for each property, and a line end before the first.
+std::string property(const std::string& shown, const std::string& key) {
+    const std::size_t line = shown.find("\n" + key + "=");
+    if (line == std::string::npos) return {};
+    const std::size_t value = line + key.size() + 2;
+    return shown.substr(value, shown.find('\n', value) - value);
+}
+
+State state_of(const std::string& shown) {
+    const std::string active = property(shown, "ActiveState");
+    if (active == "active" || active == "reloading") return State::running;
+    // Between two tries: who waits for its start stops waiting, and a stop is still sent to it.
+    if (active == "deactivating" || property(shown, "SubState") == "auto-restart") return State::stop_pending;
+    if (active == "activating" || !property(shown, "Job").empty()) return State::start_pending;
+    return State::stopped;
+}
+
+// Aside first: the manager never reads half a unit.
+int write_file(const std::string& path, std::string_view text) {
+    std::string aside = path + ".XXXXXX";
+    const Descriptor file(::mkostemp(aside.data(), O_CLOEXEC));
+    if (!file) return errno;
+    if (write_all(file.number(), text) && ::fchmod(file.number(), 0644) == 0 && ::fsync(file.number()) == 0 &&
+        std::rename(aside.c_str(), path.c_str()) == 0) {
+        return 0;
+    }
+    const int error = errno;
+    ::unlink(aside.c_str());
+    return error;
+}
+
+int store(std::string_view name, const std::optional<std::string>& unit, bool automatic) {
+    if (!unit || !unit_file::is_name(name)) return EINVAL;
+    if (const int error = write_file(unit_path(name), *unit)) return error;
+    if (const int error = systemctl({"daemon-reload"})) return error;
+    return command({automatic ? "enable" : "disable"}, name);
+}
+
+} // namespace
+
+Manager& manager() {
+    static Manager& the_manager = *new Manager;
+    return the_manager;
+}
+
+Facts query(std::string_view name) {
+    std::string shown = "\n";
+    const int error = command({"show", "-p", "LoadState,ActiveState,SubState,Job,Description"}, name, &shown);
+    if (error != 0) return {error == EINVAL ? EINVAL : ECONNREFUSED};
+    // Where it takes itself to be in a chroot, `systemctl` succeeds and shows nothing.
+    const std::string load_state = property(shown, "LoadState");
+    if (load_state.empty()) return {ECONNREFUSED};
+    if (load_state == "not-found") return {ENOENT};
+    return {0, state_of(shown), property(shown, "Description")};
+}
+
+int start(std::string_view name) { return command({"start", "--no-block"}, name); }
+
+int stop(std::string_view name) { return command({"stop", "--no-block"}, name); }
+
+int install(std::string_view name, const unit_file::Service& service, bool automatic) {
+    return store(name, unit_file::make(service), automatic);
+}
+
+bool has_own_file(std::string_view name) {
+    struct stat status {};
+    return unit_file::is_name(name) && ::lstat(unit_path(name).c_str(), &status) == 0 && S_ISREG(status.st_mode);
+}
+
+int reconfigure(std::string_view name, const unit_file::Service& service, bool automatic) {
+    if (!has_own_file(name)) return ENOENT;
+    std::string unit;
+    try {
+        const ByteFile file(unit_path(name), ByteFile::Mode::READ);
+        unit = file.read_at(0, file.size());
+    } catch (const errors::Failure&) {
+        return EACCES;
+    }
+    return store(name, unit_file::change(unit, service), automatic);
+}
+
+int remove(std::string_view name) {
+    if (!has_own_file(name)) return ENOENT;
+    if (const int error = command({"disable"}, name)) return error;
+    if (::unlink(unit_path(name).c_str()) != 0) return errno;
+    return systemctl({"daemon-reload"});
+}
+
+} // namespace platform::service_manager

@@ -1,0 +1,166 @@
+#include "platform/settings/settings_store.h"
+
+#include <cerrno>
+#include <chrono>
+#include <cstdlib>
+#include <system_error>
+#include <thread>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "platform/clock.h"
+#include "platform/descriptor.h"
+#include "platform/files/path.h"
+#include "platform/process_figures.h"
+
+namespace platform {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+// Two changes of a file within a step of the system's clock give it the same times.
+constexpr std::int64_t clock_step_limit = 100'000'000;
+
+// A writer takes milliseconds. One that holds the lock for longer has been stopped, and must not stop this process, too.
+constexpr auto lock_limit = 5s;
+
+std::int64_t nanoseconds(const timespec& time) { return std::int64_t{time.tv_sec} * 1'000'000'000 + time.tv_nsec; }
+
+int read_all(const Descriptor& file, std::string& text) {
+    std::array<char, 16 * 1024> block;
+    while (true) {
+        const ssize_t got = TEMP_FAILURE_RETRY(::read(file.number(), block.data(), block.size()));
+        if (got < 0) return errno;
+        if (got == 0) return 0;
+        text.append(block.data(), static_cast<std::size_t>(got));
+    }
+}
+
+// Nothing is read when there is no file.
+int load(const std::string& path, int access, std::string& text) {
+    const Descriptor file(::open(path.c_str(), access | O_CLOEXEC));
+    if (!file) return errno == ENOENT ? 0 : errno;
+    return read_all(file, text);
+}
+
+// The lock lives as long as the descriptor. Its file stays: who deletes it may part two writers that wait for it.
+int lock(const std::string& path, Descriptor& file) {
+    file = Descriptor(::open(path.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0666));
+    if (!file) return errno;
+    const auto deadline = std::chrono::steady_clock::now() + lock_limit;
+    while (::flock(file.number(), LOCK_EX | LOCK_NB) != 0) {
+        if (errno != EWOULDBLOCK || std::chrono::steady_clock::now() > deadline) return errno;
+        std::this_thread::sleep_for(1ms);
+    }
+    return 0;
+}
+
+// Whoever could use the old file can use the new one.
+int keep_owner_and_rights(const Descriptor& file, const std::string& old) {
+    struct stat status {};
+    if (::stat(old.c_str(), &status) != 0) return errno == ENOENT ? 0 : errno;
+    const bool kept =
+        ::fchown(file.number(), status.st_uid, status.st_gid) == 0 && ::fchmod(file.number(), status.st_mode) == 0;
+    return kept ? 0 : errno;
+}
+
+int replace(const std::string& path, std::string_view text) {
+    const std::string aside = path + ".new";
+    ::unlink(aside.c_str()); // left by a process that was ended
+    const Descriptor file(::open(aside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+    if (!file) return errno;
+    int error = keep_owner_and_rights(file, path);
+    // Without the wait for the disk a power failure may leave the new name without its content.
+    if (error == 0 && !(write_all(file.number(), text) && ::fsync(file.number()) == 0)) error = errno;
+    if (error == 0 && ::rename(aside.c_str(), path.c_str()) != 0) error = errno;
+    if (error != 0) ::unlink(aside.c_str());
+    return error;
+}
+
+// The file itself where the path is a link to it.
+std::string without_links(const std::string& path) {
+    const std::unique_ptr<char, decltype(&std::free)> real(::realpath(path.c_str(), nullptr), &std::free);
+    return real ? real.get() : path;
+}
+
+std::string default_file() {
+    if (const char* named = std::getenv("QUILLON_SETTINGS"); named && *named) return native_path(named);
+    const std::string program = own_path();
+    return program.substr(0, program.rfind('/') + 1) + "quillon.settings";
+}
+
+} // namespace
+
+SettingsStore::Stamp SettingsStore::stamp_of(const std::string& file) {
+    struct stat status {};
+    if (::stat(file.c_str(), &status) != 0) return {-errno};
+    return {static_cast<std::int64_t>(status.st_dev),
+            static_cast<std::int64_t>(status.st_ino),
+            status.st_size,
+            status.st_mode,
+            status.st_uid,
+            status.st_gid,
+            nanoseconds(status.st_mtim),
+            nanoseconds(status.st_ctim)};
+}
+
+std::shared_ptr<const SettingsKey> SettingsStore::read() {
+    const std::scoped_lock guard(lock_);
+    const Stamp stamp = stamp_of(file_);
+    if (!settled_ || stamp != stamp_) {
+        std::string text;
+        const bool readable = load(file_, O_RDONLY, text) == 0;
+        tree_ = readable ? std::make_shared<const SettingsKey>(SettingsText(text).tree()) : nullptr;
+        stamp_ = stamp;
+        settled_ = readable && coarse_wall_clock() - stamp.back() > clock_step_limit;
+    }
+    return tree_;
+}
+
+int SettingsStore::change(const std::function<int(SettingsText&)>& edit) {
+    const std::string path = without_links(file());
+    Descriptor lock_holder;
+    if (const int error = lock(path + ".lock", lock_holder); error != 0) return error;
+    std::string old_text;
+    if (const int error = load(path, O_RDWR, old_text); error != 0) return error;
+    SettingsText settings(old_text);
+    if (const int error = edit(settings); error != 0) return error;
+    const std::string text = settings.text();
+    return text == old_text ? 0 : replace(path, text);
+}
+
+std::vector<std::string> SettingsStore::warnings() {
+    const std::string path = file();
+    std::string text;
+    if (const int error = load(path, O_RDONLY, text); error != 0) {
+        return {"Settings file " + path + " cannot be read: " + std::generic_category().message(error) +
+                ". All settings have their defaults."};
+    }
+    std::vector<std::string> found;
+    for (const auto& mistake : SettingsText(text).mistakes()) {
+        found.push_back("Settings file " + path + ", line " + std::to_string(mistake.line) + ": " + mistake.text + ".");
+    }
+    return found;
+}
+
+std::string SettingsStore::file() {
+    const std::scoped_lock guard(lock_);
+    return file_;
+}
+
+void SettingsStore::use_file(std::string file) {
+    const std::scoped_lock guard(lock_);
+    file_ = std::move(file);
+    settled_ = false;
+}
+
+SettingsStore& settings() {
+    static SettingsStore& store = *new SettingsStore(default_file());
+    return store;
+}
+
+} // namespace platform

@@ -1,0 +1,163 @@
+#include "quillon/blobs/executors.h"
+
+#include <chrono>
+#include <exception>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "client/connection/send.h"
+#include "foundation/clocks/elapsed_time.h"
+#include "messages/m-db/answers.h"
+#include "quillon/blobs/blob_read.h"
+#include "quillon/blobs/blob_update.h"
+#include "quillon/blobs/dbblobreadwrite.h"
+#include "quillon/core/log.h"
+#include "quillon/records/db_log.h"
+#include "quillon/tables/table_request.h"
+
+namespace utility {
+
+using namespace nrstruct_sql;
+using m::db::TDBOPERATION;
+using mess32::TRESULTCODE;
+using mess32::TTRANSSTATUS;
+
+namespace {
+
+// What a download may put in front of other answers and of the signs of life.
+constexpr std::size_t send_queue_limit = 1 << 20;
+
+TCONTEXTKIND context_kind(const m::db::TDBCTRLREC& request) {
+    using enum TCONTEXTKIND;
+    if (request.operation == TDBOPERATION::DB_READ) return request.bDbsOperation ? DBS_READ_BLOB : DB_READ_BLOB;
+    return request.bDbsOperation ? DBS_UPDATE_BLOB : DB_UPDATE_BLOB;
+}
+
+class BlobControl {
+public:
+    BlobControl(Worker& worker, const m::db::CDB_BLOB_CTRLMSG& message, TMSGQUEUEEL& element)
+        : worker_(worker), con_(worker.con), message_(message), request_(message.ctrlData), upload_(std::move(element.upload)),
+          rows_(worker, request_, element.table, context_kind(request_)) {}
+
+    void run() {
+        try {
+            const std::optional<Refusal> refusal = execute();
+            upload_.reset();
+            if (refusal) worker_.refuse(*refusal);
+        } catch (...) {
+            undo_changes(con_);
+            rows_.close();
+            throw;
+        }
+        rows_.close();
+    }
+
+private:
+    std::optional<Refusal> execute() {
+        if (auto refusal = rows_.open(rows_.is_reading() ? TRESULTCODE::INVALID_ACCESS : TRESULTCODE::EDIT_DISABLE))
+            return refusal;
+        if (auto refusal = rows_.make_ready()) return refusal;
+        const bool is_bare_key = request_.Condition.empty() && request_.dataValue.kind() != global::TUNIVALKIND::REC;
+        const TWHERE where =
+            is_bare_key ? Where_Only_Key(rows_.columns(), request_.dataValue, con_) : rows_.condition(request_.dataValue);
+        if (where.text.empty()) return After_SQL_Error(TRESULTCODE::BAD_CONDITION);
+        const TBLOBPLACE place{rows_.columns(), message_.blobColName, where};
+        if (rows_.is_reading()) return read(place);
+        if (auto refusal = rows_.check_keys(where, request_.dataValue, is_bare_key ? 0 : 1)) return refusal;
+        return update(place);
+    }
+
+    template <class Status>
+    std::unique_ptr<Status> success() const {
+        return Status_Answer<Status>(request_.TransactId, {.result = TRESULTCODE::OK}, TTRANSSTATUS::TR_SUCCESS);
+    }
+
+    // --- reading
+
+    std::optional<Refusal> read(const TBLOBPLACE& place) {
+        const std::int32_t transfer = message_.kContext;
+        if (transfer != 0 && !dbblobreadwrite::Is_Open(transfer)) return Refusal{}; // which nobody gets
+        const TBLOBREADING reading{.place = place,
+                                   .block_size = transfer == 0 ? 0 : static_cast<std::size_t>(message_.blockSize),
+                                   .send_block = [this](TBLOBREADING::Block& block) { return send_block(block); }};
+        worker_.at(U_BLOBCONTROL(1));
+        TREADBLOB result = ReadBlob(reading, con_, worker_.caller());
+        worker_.at(U_BLOBCONTROL(2));
+        if (!result.success) return After_SQL_Error(TRESULTCODE::ODBC_ERROR);
+        try {
+            auto answer = success<m::db::CDB_ANSREADBLOBMSG>();
+            answer->data.swap(result.data);
+            answer->BlobIsNull = result.is_null;
+            if (transfer == 0) answer->header = message_.header;
+            worker_.answer({.message = std::move(answer), .priority = message_.header.priority, .transfer = transfer});
+        } catch (const std::exception&) {
+            Log_And_Alarm({.log = con_.log, .name = con_.label, .also_main = con_.debug},
+                          std::string(con_.name) + "exception in ReadBlob: ");
+            return Refusal{};
+        }
+        return std::nullopt;
+    }
+
+    bool send_block(TBLOBREADING::Block& block) {
+        if (!wait_for_room()) return false;
+        m::db::CDB_BLOB_DATAMSG message;
+        message.data.swap(block);
+        dbblobreadwrite::Blob_Result(message_.kContext, message);
+        message.data.swap(block); // its memory serves again
+        return true;
+    }
+
+    // False when the transfer or the kernel connection has ended.
+    bool wait_for_room() const {
+        constexpr std::chrono::milliseconds between_looks{100};
+        client::Room room = client::Room::full;
+        while (room == client::Room::full) {
+            room = client::Wait_For_Room(send_queue_limit, between_looks);
+            con_.last_alive = rt_util::Now(); // a slow kernel is no hanging database
+            if (!dbblobreadwrite::Is_Open(message_.kContext)) return false;
+        }
+        return room == client::Room::free;
+    }
+
+    // --- replacing
+
+    std::optional<Refusal> update(const TBLOBPLACE& place) {
+        const TNEWBLOB blob{.is_null = message_.bBlobIsNULL,
+                            .file = upload_.get(),
+                            .bytes = message_.blobData,
+                            .piece_size = static_cast<std::size_t>(message_.blockSize)};
+        worker_.at(U_BLOBCONTROL(3));
+        const bool is_updated = UpdateBlob(place, blob, con_, worker_.caller());
+        worker_.at(U_BLOBCONTROL(4));
+        if (!is_updated) return After_SQL_Error(TRESULTCODE::ODBC_ERROR);
+        worker_.answer({.message = success<m::CTRANSSTATUS>(), .transfer = message_.kContext});
+        return std::nullopt;
+    }
+
+    Worker& worker_;
+    TCONDETAIL& con_;
+    const m::db::CDB_BLOB_CTRLMSG& message_;
+    const m::db::TDBCTRLREC& request_;
+    std::unique_ptr<platform::NamelessFile> upload_;
+    TableRequest rows_;
+};
+
+} // namespace
+
+void Set_Blob_Executors() { Set_Executor<m::db::CDB_BLOB_CTRLMSG, Exec_Blob_Ctrl>(); }
+
+void Exec_Blob_Ctrl(Worker& worker, const m::db::CDB_BLOB_CTRLMSG& request, TMSGQUEUEEL& element) {
+    const TDBOPERATION operation = request.ctrlData.operation;
+    const std::string name(Blob_Operation_Image(operation, request.ctrlData.bDbsOperation));
+    Db_Trace(worker.con, name + " BEG");
+    if (operation == TDBOPERATION::DB_READ || operation == TDBOPERATION::DB_UPDATE) {
+        BlobControl(worker, request, element).run();
+    } else {
+        worker.needs_no_answer();
+    }
+    Db_Trace(worker.con, name + " END");
+}
+
+} // namespace utility

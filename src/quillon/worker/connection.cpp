@@ -1,0 +1,168 @@
+#include "quillon/worker/connection.h"
+
+#include <thread>
+#include <utility>
+
+#include "foundation/text/image.h"
+#include "process/threads/last_sql_error.h"
+#include "quillon/core/log.h"
+#include "quillon/records/answers.h"
+#include "quillon/records/db_log.h"
+#include "quillon/records/process_state.h"
+#include "quillon/records/worker_position.h"
+#include "quillon/worker/close.h"
+
+namespace utility {
+
+using nrstruct_sql::Is_Not_Open;
+
+namespace {
+constexpr std::string_view transaction_lost = "Transactional connection broken (non-recoverable)";
+} // namespace
+
+WorkerConnection::WorkerConnection(std::shared_ptr<TCONDETAIL> its_record)
+    : record(std::move(its_record)), con(*record), seen_generation_(con.database->reconnect_generation) {}
+
+void WorkerConnection::begin_request(const TREQUESTFIELDS& fields) {
+    sends_debug_ = fields.bSendDebug;
+    requester_ = fields.TransactId;
+    handle_id_ = fields.Handle;
+    con.only_reads = false;
+    Retry = true;
+    Reopened = false;
+}
+
+void WorkerConnection::trace(std::string_view text) const {
+    Db_Trace(con, text);
+    Send_Dbg_Str(text, sends_debug_, requester_);
+}
+
+void WorkerConnection::set_context(TCONTEXTKIND kind, std::int32_t handle_id, const m::db::TOWNER& owner) {
+    context_.Set_Db_Context(con, handle_id, kind, owner);
+}
+
+void WorkerConnection::set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle) {
+    con.only_reads = !handle.may_write && handle.kind != THANDLEKIND::TRANSACTION;
+    set_context(kind, handle.id, handle.owner);
+}
+
+// --- opening
+
+bool WorkerConnection::may_connect() const { return May_Connect(con.parameters()); }
+
+bool WorkerConnection::open(std::string_view text, bool no_report) {
+    const TLOGIN login = con.login();
+    return OpenDatabase(login.data_source, con, login.user, login.password, text, no_report);
+}
+
+bool WorkerConnection::connect_patiently(std::string_view text) {
+    for (std::int32_t failures = 0;;) {
+        while (!may_connect()) {
+            while (is_off()) { // whoever has come too late is told, and does not wait
+                const auto request = con.MsgQueue.Get(0);
+                if (!request) break;
+                refuse_off(*request);
+            }
+            sleep(pause_while_off);
+        }
+        bool is_open = false;
+        {
+            const synchro::Guard guard(con.database->connect_lock);
+            is_open = open(text, failures > 0);
+        }
+        if (is_open) {
+            if (failures > 0) Db_Trace(con, "Connected to database, tried" + number::image(failures) + " times");
+            return true;
+        }
+        if (++failures >= 4 && !is_permanent(con)) return false;
+        if (failures == 1) Log_Request_Error(con, "error connecting to database");
+        sleep(pause_after_failure);
+    }
+}
+
+bool WorkerConnection::Connect_With_Retries(Attempts attempts, std::string_view text) {
+    const bool is_open = attempts == Attempts::once ? may_connect() && open(text, false) : connect_patiently(text);
+    if (!is_open) return false;
+    seen_generation_ = con.database->reconnect_generation;
+    set_context(TCONTEXTKIND::INTERNAL_INIT, con.connect_id, context_.owner());
+    return true;
+}
+
+void WorkerConnection::sleep(std::chrono::milliseconds time) const {
+    const IdleWait waiting(con);
+    std::this_thread::sleep_for(time);
+}
+
+bool WorkerConnection::is_off() const { return Is_Not_Open(con) && con.parameters().OFF; }
+
+void WorkerConnection::refuse_off(const TMSGQUEUEEL& request) {
+    const TOPENHANDLE* const handle = con.handles.find(request.fields().Handle);
+    if (handle && handle->Det->Doomed) Close_Transaction(*this, handle->Det->id, true);
+    if (request.refresh) request.handle->refresh_queued = false; // or the next one would be skipped for it
+    Refuse(request, {.result = mess32::TRESULTCODE::QLN_OFF});
+    Request_Done(con, request);
+}
+
+void WorkerConnection::EmptyOperation() {
+    if (keeps_result()) return;
+    Db_Trace(con, "EmptyOperation BEG");
+    begin_request({});
+    con.utility_position = U_EMPTYOPERATION(1);
+    Probe_Connection(con, caller());
+    con.utility_position = U_NONE;
+    con.position = nrstruct_sql::Position::D_NONE;
+    Db_Trace(con, "EmptyOperation END");
+}
+
+// --- for a request
+
+bool WorkerConnection::repair_closed(std::string_view text) {
+    trace(text);
+    const bool is_open = repair({});
+    trace(is_open ? "Repair successful" : "Repair unsuccessful");
+    if (is_open) {
+        Reopened = false; // what the request is going to do can be repaired again
+        threadvalue::SQLERROR_ATTRIBUTE = 0;
+        threadvalue_errormsg::SQLERROR_ATTRIBUTE.clear();
+    }
+    return is_open;
+}
+
+const TTRANSDETAIL* WorkerConnection::transaction() const {
+    const TOPENHANDLE* const handle = con.handles.find(con.connect_id);
+    return handle && handle->Det->kind == THANDLEKIND::TRANSACTION ? handle->Det.get() : nullptr;
+}
+
+bool WorkerConnection::is_new() const { return con.opening == 0 || con.state == TCONNECTSTATE::INIT; }
+
+Readiness WorkerConnection::make_ready() {
+    if (!con.auto_commit && (Is_Not_Open(con) || !transaction())) {
+        trace(transaction_lost);
+        return Readiness::lost;
+    }
+    if (!Is_Not_Open(con)) return Readiness::ready;
+    const bool is_open = is_new() ? Connect_With_Retries(Attempts::once, con.comment)
+                                  : repair_closed("Non-transactional connection broken, trying to repair");
+    return is_open ? Readiness::ready : Readiness::not_opened;
+}
+
+bool WorkerConnection::is_ready_for(TOPENHANDLE& handle) {
+    if (!con.auto_commit && handle.opening != con.opening) {
+        trace(transaction_lost);
+        return false;
+    }
+    if (make_ready() != Readiness::ready) return false;
+    handle.opening = con.opening;
+    return true;
+}
+
+bool WorkerConnection::is_ready_for_transaction() {
+    if (!Is_Not_Open(con)) return true;
+    if (is_new()) return Connect_With_Retries(Attempts::once, con.comment);
+    ReopenTrans = true;
+    const bool is_open = repair_closed("Connection broken, trying to repair");
+    ReopenTrans = false;
+    return is_open;
+}
+
+} // namespace utility

@@ -1,0 +1,37 @@
+// The words of database_words.h for browsers and page connections.
+//
+//     words.run("browse b SAMPLES 10 edit (5) where id > #PAR# order id").outcome; // "editable, 95 = 0 + 10 + 85"
+//     words.run("last b").outcome;                                                 // "95 = 85 + 10 + 0"
+//     words.run("set_cell b 1 2 ('plug')").outcome;                                // "OK"
+//
+// The outcome of a page has the rows in all, before it, on it and behind it; ", not read" follows when its flag says so, and
+// the code of an error answer stands before it. QUERY is [VALUES] [where CONDITION] [order ORDER]; values go with the
+// condition's markers.
+//
+//     browse BROWSER TABLE PAGE-SIZE [edit] QUERY
+//     next|previous|first|last BROWSER      page BROWSER NUMBER        refresh BROWSER NUMBER PAGE-SIZE QUERY
+//     set_cell BROWSER ROW COLUMN (VALUE)   set_row BROWSER ROW ROWS   add_row BROWSER ROWS        remove_row BROWSER ROW
+//     refresh_all BROWSER                   auto_refresh BROWSER on|off                            end_browser BROWSER
+//     refresh_table TABLE
+//     refreshed BROWSER                     waits for a page that comes unasked
+//     not_refreshed BROWSER                 gives nothing, unless such a page has come by now
+//
+// A page connection whose name is known is connected again:
+//
+//     pages HANDLE TABLE PAGE-SIZE [edit] [forward] QUERY
+//     page_read HANDLE PAGE       page_insert HANDLE ROWS       page_update HANDLE PAGE ROW ROWS      page_delete HANDLE PAGE
+//     ROW
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "tests/kernel/words/word_names.h"
+
+namespace stand_in {
+
+inline constexpr std::uint32_t browsing_user = 77; // the process that has all browsers
+
+std::span<const DatabaseWord> page_words();
+
+} // namespace stand_in
