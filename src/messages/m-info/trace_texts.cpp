@@ -1,3 +1,4 @@
+// What the lines of info.h say for each class of message.
 #include <optional>
 #include <typeinfo>
 

@@ -66,10 +66,10 @@ struct TDBCONNECTION {
     bool reopened = false;         // set by the worker's repair, cleared by the worker after the request
     bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
     bool rollback_pending = false; // the transaction holds nothing but what `only_reads` has executed, and is never committed
-    bool is_transaction_void =
-        false; // the database has rolled back a part of the client's transaction, so it cannot be committed
-    bool is_unusable =
-        false; // a rollback has failed, or the driver calls it dead: broken until it is closed, whatever a probe says
+    // The database has rolled back a part of the client's transaction, so it cannot be committed.
+    bool is_transaction_void = false;
+    // A rollback has failed, or the driver calls it dead: broken until it is closed, whatever a probe says.
+    bool is_unusable = false;
     // Statements that must not be closed before the transaction has ended, and those of them that have no owner any more.
     std::set<SQLHSTMT> held_open;
     std::vector<SQLHSTMT> abandoned;

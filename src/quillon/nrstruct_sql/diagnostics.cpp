@@ -17,8 +17,8 @@ void send(m::CMESSAGE& message) {
     if (kernel_connection.send) kernel_connection.send(message, mess32::THEADER::default_priority);
 }
 
-// The beginning of a text, cut before a character's first byte. Unlike the cuts of texts.h it takes any bytes: a report never
-// fails.
+// The beginning of a text, cut before a character's first byte. Unlike the cuts of bounded_text.h it takes any bytes: a
+// report never fails.
 BOUNDED_200 beginning_of(std::string_view text) {
     std::size_t length = text.size();
     if (length > BOUNDED_200::Max_Length) {

@@ -1,3 +1,4 @@
+// A page's edit through the cursor of its SELECT: the values go into the fetch buffers, and the driver writes the row.
 #include <iterator>
 #include <string>
 #include <utility>

@@ -1,3 +1,4 @@
+// A page's edit by a statement of its own, which must find exactly the one row that the page shows.
 #include <optional>
 #include <string>
 #include <utility>

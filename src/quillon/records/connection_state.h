@@ -4,14 +4,13 @@
 //     Hand_Out            intake             AVAIL, NORMAL        LIVE
 //     Note_Queued         whoever queues     AVAIL                NORMAL
 //     Note_Opened_Ahead   its thread         INIT                 AVAIL, unless a request waits
-//     Note_Served         its thread         INIT, AVAIL, NORMAL  AVAIL when it is open, without handles and requests; else
-//     NORMAL
+//     Note_Served         its thread         INIT, AVAIL, NORMAL  AVAIL when it is open, without handles and requests;
+//                                                                 else NORMAL
 //                                            LIVE                 NORMAL; an independent one as from the others
 //     Note_Repaired       its thread, idle   INIT, AVAIL, NORMAL  as `Note_Served`
 //     Note_Unused         its thread, idle   INIT, LIVE           NORMAL when its time is over
-//                                            AVAIL, NORMAL        ZOMBIE when its time is over; else a transaction's goes back
-//                                            to
-//                                                                 the pool's keys, AVAIL
+//                                            AVAIL, NORMAL        ZOMBIE when its time is over; else a transaction's
+//                                                                 goes back to the pool's keys, AVAIL
 //     Note_Standby        its thread         AVAIL, NORMAL, LIVE  INIT
 //     Connect_Ending      its thread         any                  ZOMBIE (databases.h)
 //

@@ -1,3 +1,4 @@
+// A script's select in one request: it connects, prepares, fetches and closes.
 #include <memory>
 
 #include "quillon/nrstruct_sql/connection.h"

@@ -1,3 +1,4 @@
+// The commit and the rollback of a database transaction, and who learns of them.
 #include <string>
 
 #include "foundation/text/image.h"

@@ -1,3 +1,4 @@
+// What a worker does between two requests, so that the next one finds a sound connection.
 #include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/records/db_log.h"

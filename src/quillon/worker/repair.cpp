@@ -1,3 +1,4 @@
+// How a worker finds that its connection is broken, and opens it again.
 #include "console/monitors/text_log.h"
 #include "quillon/core/handle_listing.h"
 #include "quillon/core/log.h"

@@ -1,3 +1,4 @@
+// The operations of socket.h on the names and addresses of hosts, and of a socket's two ends.
 #include <cerrno>
 
 #include "platform/network/socket_error.h"

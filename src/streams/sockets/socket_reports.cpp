@@ -1,3 +1,4 @@
+// The lines in which the operations of socket.h report their failures.
 #include <algorithm>
 
 #include "foundation/text/image.h"

@@ -7,8 +7,8 @@ namespace global {
 
 struct EventResult {
     bool occurred = false;
-    TVALUESTATUS
-    status; // `VALID` when the question has an answer, and `WEAK` from the value where its payload or limit decides
+    // `VALID` when the question has an answer, and `WEAK` from the value where its payload or limit decides.
+    TVALUESTATUS status;
 };
 
 // The result's status keeps the bits of `status` above the eleven flags. `invert` leaves alone the False of an invalid value

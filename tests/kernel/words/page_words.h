@@ -19,8 +19,8 @@
 // A page connection whose name is known is connected again:
 //
 //     pages HANDLE TABLE PAGE-SIZE [edit] [forward] QUERY
-//     page_read HANDLE PAGE       page_insert HANDLE ROWS       page_update HANDLE PAGE ROW ROWS      page_delete HANDLE PAGE
-//     ROW
+//     page_read HANDLE PAGE                 page_insert HANDLE ROWS
+//     page_update HANDLE PAGE ROW ROWS      page_delete HANDLE PAGE ROW
 #pragma once
 
 #include <cstdint>
