@@ -18,7 +18,6 @@ enum class LockPlace : std::uint8_t {
     // Under these two SQL may run, so no registry's lock is held where they are entered.
     table_catalogue,
     connect,
-    refresh,
     transactions,
     trigger,
     blob_transfer,

@@ -36,7 +36,7 @@ TEST(LockOrderDeathTest, NamesBothPlacesOfAWrongEntry) {
     };
     EXPECT_DEATH(after_a_try(), "\"databases\" is entered .* while \"databases\" is held");
     const auto with_guards = [] {
-        platform::OrderedMutex outer(LockPlace::refresh), inner(LockPlace::trigger);
+        platform::OrderedMutex outer(LockPlace::connect), inner(LockPlace::trigger);
         const std::scoped_lock in_order(outer);
         { const std::lock_guard guard(inner), again(outer); }
         const std::lock_guard guard(inner);
@@ -57,8 +57,8 @@ TEST(LockOrder, AllowsWhatCannotBlockTwoThreads) {
     left(LockPlace::connection_slot, &slot);
     left(LockPlace::none, &leaf);
     left(LockPlace::databases, &databases);
-    entering(LockPlace::refresh, &leaf, here()); // nothing is held any more
-    left(LockPlace::refresh, &leaf);
+    entering(LockPlace::connect, &leaf, here()); // nothing is held any more
+    left(LockPlace::connect, &leaf);
 }
 
 #endif
