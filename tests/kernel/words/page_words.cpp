@@ -76,6 +76,13 @@ Reply wait_for_page(Kernel& kernel, std::uint32_t number, std::string outcome = 
 
 // --- browsers
 
+// Of an opening or a refresh.
+void set_query(auto& request, const Query& query) {
+    request.Condition = query.condition;
+    request.OrderBy = query.order;
+    for (const global::TUNIVAL& value : query.values) request.values.push_back(value);
+}
+
 Reply browse(Names& names, std::string words) {
     const std::string name = next_word(words);
     const Named table = names.find(next_word(words));
@@ -84,10 +91,7 @@ Reply browse(Names& names, std::string words) {
     request.TableId = table.id();
     request.PageSize = next_number(words);
     request.access_mode = takes(words, "edit") ? 2 : 1;
-    const Query query = query_of(words);
-    request.Condition = query.condition;
-    request.OrderBy = query.order;
-    for (const global::TUNIVAL& value : query.values) request.values.push_back(value);
+    set_query(request, query_of(words));
     request.TransactId = next_request();
     const std::uint32_t number = request.header.transNr = header_number(request.TransactId);
     names.all[name] = {request.TransactId, table.structure, table.kinds, table.id()};
@@ -113,10 +117,8 @@ Reply control(Names& names, std::string words) {
     if (command == TLISTCOMMAND::REFRESHLST) {
         request.PageSize = next_number(words);
         const Query query = query_of(words);
-        request.Condition = query.condition;
-        request.OrderBy = query.order;
+        set_query(request, query);
         request.flag = !query.values.empty();
-        for (const global::TUNIVAL& value : query.values) request.values.push_back(value);
     }
     request.header.transNr = header_number(next_request());
     names.kernel.send(request);
