@@ -1,6 +1,7 @@
 #include "quillon/core/descriptions.h"
 
 #include <concepts>
+#include <exception>
 #include <string_view>
 
 #include "console/hub/hub.h"
@@ -10,8 +11,10 @@
 #include "messages/m-o/values.h"
 #include "messages/m/roots.h"
 #include "process/arguments/arguments.h"
+#include "process/diagnostics/assertions.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/texts/text_fields.h"
+#include "quillon/core/log.h"
 #include "quillon/records/parameters.h"
 #include "quillon/records/request_kind.h"
 #include "values/global/value_texts.h"
@@ -184,11 +187,17 @@ std::string describe_one_of(const m::CMESSAGE& request, const TREQUESTINFO& info
 
 } // namespace
 
-TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, OpenHandles& handles) {
-    const TOPENHANDLE* const open = handles.find(request.fields().Handle);
+TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, TCONDETAIL& worker) {
+    const TOPENHANDLE* const open = worker.handles.find(request.fields().Handle);
     if (!open) return {};
     if (!open->browser) return {.handle = open->Det};
-    return {.handle = open->Det, .condition = open->browser->condition, .order_by = open->browser->order_by};
+    try {
+        return {.handle = open->Det, .condition = open->browser->condition, .order_by = open->browser->order_by};
+    } catch (const std::exception&) {
+        Log_Request_Error(worker, "Error in SaveRequestInfo, operation " + std::string(enumeration::image(request.kind)) +
+                                      " exception " + assertutils::information(assertutils::occurrence()));
+        return {.handle = open->Det};
+    }
 }
 
 std::string Describe_Request(const m::CMESSAGE& request, const TREQUESTINFO& info) {

@@ -15,7 +15,8 @@ struct TREQUESTINFO {
     std::string condition = {};                 // these two of a browser or page connection
     std::string order_by = {};
 };
-TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, OpenHandles& handles);
+// Texts that cannot be copied are left out, with a line in the log: the request is executed all the same.
+TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, TCONDETAIL& worker);
 
 // A PROGRAM_ERROR for a class that is not counted in the statistics, and a range error for an operation that does not exist.
 std::string Describe_Request(const m::CMESSAGE& request, const TREQUESTINFO& info);

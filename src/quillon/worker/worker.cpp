@@ -91,7 +91,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
     is_answered_ = false;
     const TREQUESTFIELDS fields = request.fields();
     begin_request(fields);
-    const TREQUESTINFO info = SaveRequestInfo(request, con.handles);
+    const TREQUESTINFO info = SaveRequestInfo(request, con);
     // The end of a handle, and what a browser asks, have no comment of their own.
     con.comment = fields.Comment.empty() && info.handle ? std::string_view(info.handle->comment) : fields.Comment;
     threadvalue::SQLERROR_ATTRIBUTE = 0;

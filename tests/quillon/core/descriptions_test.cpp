@@ -3,13 +3,33 @@
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
+#include <cstdlib>
+#include <new>
+
 #include "messages/m-o/browser.h"
 #include "messages/m-o/values.h"
 #include "messages/m/roots.h"
 #include "tests/quillon/records/records.h"
+#include "tests/support/written_lines.h"
 
 using namespace utility;
 using namespace m::db;
+
+namespace {
+thread_local bool lacks_large_blocks = false;
+}
+
+// Not inlined: the compiler would take new and free for a mistake.
+[[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+    return lacks_large_blocks && size > 1'000'000 ? nullptr : std::malloc(size);
+}
+[[gnu::noinline]] void* operator new(std::size_t size) {
+    if (void* const memory = operator new(size, std::nothrow)) return memory;
+    throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace {
 
@@ -90,4 +110,27 @@ TEST(Descriptions, NameTheHandleThatEnds) {
          "PG_DISCONNECT TransactId 40, dbTransId 40, TableId 900 {?\?\?}, where {A > 1}, orderBy {A}, Comment "
          "{report}"}};
     for (const auto& [kind, text] : cases) EXPECT_EQ(described<m::CTRANSSTATUS>(end, on_handle(kind)), text);
+}
+
+TEST(Descriptions, ALackOfMemoryCostsOnlyTheTextsOfTheHandle) {
+    const WrittenLines lines;
+    Plant plant;
+    const auto worker = plant.worker(-1);
+    TOPENHANDLE& browser = worker->handles.open(handle_on(worker, 40), 1);
+    browser.browser = std::make_unique<TBROWSERSTATE>(TBROWSERSTATE{{.condition = std::string(2'000'000, 'x')}});
+    auto message = std::make_unique<m::o::CDBPCTRL>();
+    message->ConnectId = 40;
+    const TMSGQUEUEEL request(std::move(message));
+    EXPECT_EQ(SaveRequestInfo(request, *worker).condition.size(), 2'000'000u);
+
+    lacks_large_blocks = true;
+    const TREQUESTINFO info = SaveRequestInfo(request, *worker);
+    lacks_large_blocks = false;
+    EXPECT_EQ(info.handle, browser.Det);
+    EXPECT_EQ(info.condition, "");
+    const auto written = lines.take();
+    ASSERT_EQ(written.size(), 1u);
+    EXPECT_NE(written[0].find("Error in SaveRequestInfo, operation BROWSER_CONTROL exception "), std::string::npos)
+        << written[0];
+    worker->handles.close_all();
 }
