@@ -12,6 +12,7 @@
 //            | "row" VALUE ("|" VALUE)*      -- a row of the result that comes with the answer above
 //            | "lost"                 -- a row in its place that the driver marks as failed, and does not deliver
 //            | "deleted"              -- or as deleted
+//            | "held"                 -- the call of the answer above waits until there is a file PATH.go, and removes it
 //            | "no_total"             -- SQLGetData does not tell the length of what it has to cut
 //            | "announce" NUMBER      -- or tells this one
 //     ANSWER = FUNCTION RESULT [STATE NATIVE TEXT]
@@ -29,6 +30,7 @@
 #undef BOOL
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <deque>
@@ -40,6 +42,7 @@
 #include <sstream>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -61,6 +64,7 @@ struct Answer {
     SQLLEN count = 0;
     std::vector<Row> rows = {};
     std::set<std::size_t> deleted = {}; // places of rows
+    bool is_held = false;
 };
 
 struct Script {
@@ -72,6 +76,7 @@ struct Script {
     std::map<std::string, Answer> always;
     bool dead = false;
     std::optional<SQLLEN> announced;
+    std::string go_file;
 };
 
 std::mutex lock; // of these
@@ -126,6 +131,7 @@ void read_script(const char* text) {
         if (word == "always" && line >> function) last = &(script.always[function] = read_answer(line));
         if (word == "no_total") script.announced = SQL_NO_TOTAL;
         if (word == "announce") line >> script.announced.emplace();
+        if (word == "held") last->is_held = true;
         if (word == "count") line >> last->count;
         if (word == "row") last->rows.push_back(read_row(rest_of(line)));
         if (word == "deleted") last->deleted.insert(last->rows.size());
@@ -140,6 +146,7 @@ void read_script_file(const std::string& data_source) {
     std::ostringstream text;
     text << std::ifstream(path).rdbuf();
     read_script(text.str().c_str());
+    script.go_file = std::string(path) + ".go";
     notes_file.open(std::string(path) + ".calls");
 }
 
@@ -189,7 +196,7 @@ bool needs_database(std::string_view function) {
 
 // Notes a call and finds its answer.
 Answer answer_to(const std::string& function, const std::string& arguments) {
-    const std::scoped_lock guard(lock);
+    std::unique_lock guard(lock);
     Answer answer;
     if (const auto always = script.always.find(function); always != script.always.end()) answer = always->second;
     if (const auto found = script.answers.find(function); found != script.answers.end() && !found->second.empty()) {
@@ -208,6 +215,11 @@ Answer answer_to(const std::string& function, const std::string& arguments) {
         notes_file << note << std::flush;
     } else {
         notes += note;
+    }
+    if (answer.is_held) {
+        const std::string go_file = script.go_file;
+        guard.unlock();
+        while (std::remove(go_file.c_str()) != 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return answer;
 }

@@ -1,4 +1,6 @@
 // Browsers and page connections on databases that no test machine has: the scripted driver stands in for them.
+#include <filesystem>
+#include <future>
 #include <initializer_list>
 #include <sstream>
 #include <string>
@@ -7,6 +9,7 @@
 
 #include "tests/odbc/data_sources.h"
 #include "tests/program/browser_run.h"
+#include "tests/support/eventually.h"
 
 namespace {
 
@@ -44,6 +47,18 @@ protected:
             }
         }
         return found;
+    }
+
+    // Where an operator sees the worker while the driver holds its next call of this function. The call then goes on.
+    std::string position_in(std::string_view function) {
+        EXPECT_TRUE(eventually([&] { return !calls({function}).empty(); })) << function;
+        const std::size_t before = quillon.output().size();
+        run("hark SHOW_CONNECT SCRIPTED");
+        const std::string listing = quillon.output().substr(before);
+        const std::string go = quillon.directory().file("script.go", "");
+        EXPECT_TRUE(eventually([&] { return !std::filesystem::exists(go); }));
+        const std::size_t at = listing.find("busy (");
+        return at == std::string::npos ? listing : listing.substr(at + 6, listing.find('/', at) - at - 6);
     }
 
 private:
@@ -168,4 +183,27 @@ TEST_F(ScriptedBrowsers, ACursorThatOnlyReadsIsNotAskedToEdit) {
     expect({{"set_cell b 2 2 ('two')", "OK"}, {"next b", "2 = 0 + 2 + 0\n1|n1\n2|two"}});
     EXPECT_EQ(calls({"SQLPrepareW UPDATE", "SQLExecute"}),
               (Lines{"SQLExecute 2", "SQLPrepareW UPDATE \"items\" SET \"name\" = ?  WHERE \"id\" = ?", "SQLExecute two|2"}));
+}
+
+TEST_F(ScriptedBrowsers, OperatorsSeeWhetherAWorkerWaitsForTheSelectOrForItsPage) {
+    begin("name MySQL\nalways " + rows(9) + "held\nalways SQLFetchScroll SUCCESS\nheld\n");
+    const struct {
+        std::string request, executing, reading;
+    } steps[] = {
+        {"browse b ITEMS 2", "U_GETDATABASEDATA8", "U_GETDATABASEDATA13"},
+        {"next b", "", "U_DATABASEDATACTRL13"},
+        {"first b", "U_DATABASEDATACTRL27", "U_DATABASEDATACTRL21"},
+        {"refresh b 1 2", "U_DATABASEDATACTRL27", "U_DATABASEDATACTRL33"},
+        {"refresh b 1 3", "U_DATABASEDATACTRL27", "U_DATABASEDATACTRL38"},
+        {"refresh_table ITEMS", "U_REFRESHTAB5", "U_REFRESHTAB7"},
+        {"pages p ITEMS 2", "U_DATABASEPGCONNECT6", ""},
+        {"page_read p 1", "", "U_DATABASEPGCONTROL1"},
+    };
+    for (const auto& step : steps) {
+        auto answer = std::async(std::launch::async, [&] { run(step.request); });
+        EXPECT_EQ(step.executing.empty() ? "" : position_in("SQLExecute"), step.executing) << step.request;
+        EXPECT_EQ(step.reading.empty() ? "" : position_in("SQLFetchScroll"), step.reading) << step.request;
+        answer.get();
+    }
+    run("refreshed b");
 }

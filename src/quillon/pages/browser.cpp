@@ -115,15 +115,20 @@ TPAGERESULT Execute_Page_Select(Worker& worker, const TPAGESELECT& select) {
     TPAGERESULT result{.state = nullptr, .columns = select.columns};
     commit_pending_changes(worker.con);
     worker.con.only_reads = select.query.cursor.read_only;
+    const std::uint8_t executing = worker.con.utility_position;
     do {
+        worker.at(executing);
         result.state = std::make_unique<TBROWSERSTATE>(TBROWSERSTATE{select.query});
         TBROWSERSTATE& state = *result.state;
-        if (!shows_nothing && !execute(worker, select, state)) return {};
+        const bool has_result = shows_nothing || execute(worker, select, state);
+        worker.at(select.executed);
+        if (!has_result) return {};
         if (!select.wish) {
             result.read = PageRead::done;
             break;
         }
         const PageWish wish = select.goes_on ? go_on(*select.previous->browser, state, *select.wish) : *select.wish;
+        worker.at(select.reading);
         result.read = ReadPage(state, *select.columns, wish, PageReader::browser, worker.con, worker.caller());
     } while (result.read == PageRead::repaired);
     return result;
@@ -145,9 +150,15 @@ std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLED
     return columns && columns->structure && columns->table->database_id() == database.id ? columns : nullptr;
 }
 
-bool Make_Way_For_Refresh(TCONDETAIL& connection, TBROWSERSTATE& browser) {
+bool Make_Way_For_Refresh(Worker& worker, TBROWSERSTATE& browser, std::uint8_t position) {
+    TCONDETAIL& connection = worker.con;
+    worker.at(position++);
     if (connection.commit_pending && !commit_changes(connection)) return false;
-    if (connection.driver.commits_edits_later) FreeSelectStmt(connection, std::move(browser.select));
+    worker.at(position++);
+    if (!connection.driver.commits_edits_later) return true;
+    worker.at(position++);
+    FreeSelectStmt(connection, std::move(browser.select));
+    worker.at(position);
     return true;
 }
 

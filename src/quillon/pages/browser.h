@@ -36,6 +36,10 @@ struct TPAGESELECT {
     TOPENHANDLE* previous = nullptr;
     std::optional<nrstruct_sql::PageWish> wish = {}; // of a browser; a page connection reads nothing yet
     bool goes_on = false;                            // the wish counts from where the previous result stood
+
+    // The worker's positions behind the execution, and while the page is read. Before that it has the caller's.
+    std::uint8_t executed = U_NONE;
+    std::uint8_t reading = U_NONE;
 };
 
 struct TPAGERESULT {
@@ -55,8 +59,8 @@ void Replace_Result(TCONDETAIL& connection, TOPENHANDLE& handle, TPAGERESULT res
 std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLEDETAIL& table);
 
 // Before a refresh. Commits edits that wait for it, false when that fails; and frees the SELECT where it would be in the way of
-// the next one.
-bool Make_Way_For_Refresh(TCONDETAIL& connection, TBROWSERSTATE& browser);
+// the next one. `position` is the first of four codes, around the two.
+bool Make_Way_For_Refresh(Worker& worker, TBROWSERSTATE& browser, std::uint8_t position);
 
 // --- answers
 

@@ -35,6 +35,13 @@ constexpr std::array<Command, 8> commands{{{"PagePrev", Direction::prior, 11},
                                            {"PageRefresh", Direction::page, 33},
                                            {"PageRefreshAll", {}, 35}}};
 
+// The positions of a command that executes the SELECT again: the first of two around each step.
+struct Steps {
+    int executing, reading, replacing;
+};
+constexpr Steps for_lost_result{5, 9, 7}, for_earlier_page{27, 21, 29};
+constexpr Steps for_refresh{27, 33, 29}, for_index_organized{27, 31, 29}, for_new_page_size{27, 38, 29};
+
 class PageControl {
 public:
     PageControl(Worker& worker, const m::o::CDBPCTRL& request)
@@ -75,8 +82,11 @@ private:
     void Exec_Page_Command() {
         const bool goes_forward = request_.Control == TLISTCOMMAND::NEXTLST || request_.Control == TLISTCOMMAND::REFRESHLST;
         if (request_.PageNr < 0 || (browser().cursor.lock && !goes_forward)) return refuse(TRESULTCODE::COMMAND_NOT_ACCEPT);
+        at(3);
+        const Readiness readiness = worker_.make_ready();
+        at(4);
+        if (readiness != Readiness::ready) return refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         at(1);
-        if (worker_.make_ready() != Readiness::ready) return refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         set_context();
         if (request_.Control == TLISTCOMMAND::REFRESHALLLST) return refresh_all();
         if (request_.Control == TLISTCOMMAND::REFRESHLST) return Reprepare_Page_Select();
@@ -101,23 +111,30 @@ private:
             browser().select->is_closed = true;
             if (Is_Not_Open(con_)) return refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         }
-        at(5);
-        TPAGERESULT result = Execute_Page_Select(
-            worker_, {.query = browser(), .columns = handle_->columns, .previous = handle_, .wish = wish, .goes_on = true});
-        at(6);
-        show(std::move(result), must_restart ? TRESULTCODE::COMMAND_NOT_ACCEPT : TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+        const Steps& steps = must_restart ? for_earlier_page : for_lost_result;
+        show(execute({.query = browser(), .columns = handle_->columns, .previous = handle_, .wish = wish, .goes_on = true},
+                     steps),
+             steps, must_restart ? TRESULTCODE::COMMAND_NOT_ACCEPT : TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    }
+
+    TPAGERESULT execute(TPAGESELECT select, const Steps& steps) const {
+        select.executed = U_DATABASEDATACTRL(steps.executing + 1);
+        select.reading = U_DATABASEDATACTRL(steps.reading);
+        at(steps.executing);
+        TPAGERESULT result = Execute_Page_Select(worker_, select);
+        if (result.state) at(steps.reading + 1);
+        return result;
     }
 
     // --- refreshing
 
     void Reprepare_Page_Select() {
         if (!Find_Table(request_.TableId)) return answer(PageRead::done);
-        at(23);
-        if (!Make_Way_For_Refresh(con_, browser())) return refuse(TRESULTCODE::COMMAND_NOT_ACCEPT);
+        if (!Make_Way_For_Refresh(worker_, browser(), U_DATABASEDATACTRL(23))) return refuse(TRESULTCODE::COMMAND_NOT_ACCEPT);
         at(26);
         TTABLEDETAIL& table = *handle_->Det->table;
         const auto columns = Columns_For_Refresh(worker_, table);
-        if (!columns) return show({}, TRESULTCODE::COMMAND_NOT_ACCEPT);
+        if (!columns) return show({}, for_refresh, TRESULTCODE::COMMAND_NOT_ACCEPT);
 
         TPAGEQUERY query = browser();
         query.page_size = Page_Size(con_, request_.PageSize);
@@ -125,16 +142,16 @@ private:
         query.order_by = request_.OrderBy;
         if (request_.flag) query.values.assign(request_.values.begin(), request_.values.end());
         query.suit(Table_Storage(worker_, table, *columns));
-        if (query.page_size != browser().page_size) {
+        const bool has_new_size = query.page_size != browser().page_size;
+        if (has_new_size) {
             Db_Trace(con_, "Change of page size detected:" + number::image(browser().page_size) + " ->" +
                                number::image(query.page_size));
         }
         const PageWish wish = query.cursor.lock ? PageWish{Direction::next} : PageWish{Direction::page, request_.PageNr};
-        at(27);
-        TPAGERESULT result = Execute_Page_Select(
-            worker_, {.query = query, .columns = columns, .has_new_values = request_.flag, .previous = handle_, .wish = wish});
-        at(28);
-        show(std::move(result), TRESULTCODE::COMMAND_NOT_ACCEPT);
+        const Steps& steps = query.cursor.lock ? for_index_organized : has_new_size ? for_new_page_size : for_refresh;
+        show(execute({.query = query, .columns = columns, .has_new_values = request_.flag, .previous = handle_, .wish = wish},
+                     steps),
+             steps, TRESULTCODE::COMMAND_NOT_ACCEPT);
     }
 
     void refresh_all() {
@@ -150,13 +167,13 @@ private:
     // --- answers
 
     // Without a new result the browser keeps what it has, and where it stands.
-    void show(TPAGERESULT result, TRESULTCODE otherwise) {
+    void show(TPAGERESULT result, const Steps& steps, TRESULTCODE otherwise) {
         if (Is_Not_Open(con_)) return refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         if (!result.state) return refuse(otherwise);
         const PageRead read = result.read;
-        at(29);
+        at(steps.replacing);
         Replace_Result(con_, *handle_, std::move(result));
-        at(30);
+        at(steps.replacing + 1);
         answer(read);
     }
 

@@ -82,10 +82,15 @@ private:
 
     TRESULTCODE open() {
         at(1);
-        if (worker_.make_ready() != Readiness::ready) return TRESULTCODE::DATABASE_OPEN_ERROR;
+        const Readiness readiness = worker_.make_ready();
+        at(2);
+        if (readiness != Readiness::ready) return TRESULTCODE::DATABASE_OPEN_ERROR;
         at(3);
         const auto columns = Test_Table_Columns(*table_, *con_.database, con_, worker_.caller());
-        if (!columns) return After_Failed_Check(worker_, *table_).result;
+        if (!columns) {
+            at(4);
+            return After_Failed_Check(worker_, *table_).result;
+        }
         if (!columns->structure) return TRESULTCODE::FATAL_ERROR;
         at(5);
         const TTABLESTORAGE storage = Table_Storage(worker_, *table_, *columns);
@@ -100,10 +105,10 @@ private:
         BrowserMark mark(*table_, request_.TransactId, may_be_edited(*columns, request_.access_mode));
         at(8);
         worker_.set_context(TCONTEXTKIND::PG_INITIALIZE, request_.TransactId, owner());
-        at(9);
+        if (request_.Condition == empty_condition) at(9);
         TPAGERESULT result = first_page(columns, storage, mark.is_obtained());
-        at(14);
         if (!result.state) return TRESULTCODE::FATAL_ERROR;
+        at(14);
         const PageRead read = result.read;
         if (read == PageRead::failed) {
             at(15);
@@ -133,9 +138,12 @@ private:
                          .values = {request_.values.begin(), request_.values.end()},
                          .cursor = {.read_only = !may_write}};
         query.suit(storage);
-        return Execute_Page_Select(
-            worker_,
-            {.query = std::move(query), .columns = columns, .has_new_values = true, .wish = PageWish{Direction::first}});
+        return Execute_Page_Select(worker_, {.query = std::move(query),
+                                             .columns = columns,
+                                             .has_new_values = true,
+                                             .wish = PageWish{Direction::first},
+                                             .executed = U_GETDATABASEDATA(10),
+                                             .reading = U_GETDATABASEDATA(13)});
     }
 
     THANDLEFACTS facts(const TTABLECOLUMNS& columns, bool may_write) const {
@@ -188,6 +196,7 @@ void Exec_Pg_Connect(Worker& worker, const m::db::CPG_CONNECTMSG& request, TMSGQ
     TTABLEDETAIL& table = *element.table;
     worker.at(U_DATABASEPGCONNECT(1));
     const Readiness readiness = worker.make_ready();
+    worker.at(U_DATABASEPGCONNECT(2));
     if (readiness == Readiness::lost) return worker.refuse({.result = TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR});
     if (readiness != Readiness::ready) return worker.refuse(TRESULTCODE::DATABASE_OPEN_ERROR);
 
@@ -206,8 +215,8 @@ void Exec_Pg_Connect(Worker& worker, const m::db::CPG_CONNECTMSG& request, TMSGQ
     worker.at(U_DATABASEPGCONNECT(6));
     worker.set_context(TCONTEXTKIND::PG_CONNECT, request.TransactId, request.idOwner);
     TOPENHANDLE* const earlier = earlier_connection(con, request.TransactId);
-    TPAGERESULT result = Execute_Page_Select(worker, {.query = std::move(query), .columns = columns, .previous = earlier});
-    worker.at(U_DATABASEPGCONNECT(7));
+    TPAGERESULT result = Execute_Page_Select(
+        worker, {.query = std::move(query), .columns = columns, .previous = earlier, .executed = U_DATABASEPGCONNECT(7)});
     if (!result.state) return worker.refuse(worker.failure(AfterRepair::ordinary_error));
 
     const TOPENHANDLE* const handle = open_with(worker,

@@ -135,11 +135,15 @@ bool execute_again(Worker& worker, TOPENHANDLE& handle) {
     TPAGERESULT result = Execute_Page_Select(worker, {.query = old,
                                                       .columns = handle.columns,
                                                       .previous = &handle,
-                                                      .wish = PageWish{Direction::row, old.page.rows_before + 1}});
-    worker.at(U_DATABASENEWVALUE(2));
+                                                      .wish = PageWish{Direction::row, old.page.rows_before + 1},
+                                                      .executed = U_DATABASENEWVALUE(2),
+                                                      .reading = U_DATABASENEWVALUE(5)});
     if (!result.state) return false;
+    worker.at(U_DATABASENEWVALUE(6));
     const auto values = [](const TBROWSERSTATE& state) { return state.page.page.record().elements.elements(); };
-    if (result.read == PageRead::done && Shows_The_Same(values(*result.state), values(old))) {
+    const bool is_the_same = result.read == PageRead::done && Shows_The_Same(values(*result.state), values(old));
+    worker.at(U_DATABASENEWVALUE(3));
+    if (is_the_same) {
         Replace_Result(worker.con, handle, std::move(result));
     } else {
         FreeSelectStmt(worker.con, std::move(result.state->select));

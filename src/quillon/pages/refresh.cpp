@@ -19,8 +19,7 @@ void renew(Worker& worker, TOPENHANDLE& handle) {
     if (worker.make_ready() != Readiness::ready) return;
     const auto columns = Columns_For_Refresh(worker, table);
     if (!columns) return;
-    worker.at(U_REFRESHTAB(1));
-    if (!Make_Way_For_Refresh(con, browser)) return;
+    if (!Make_Way_For_Refresh(worker, browser, U_REFRESHTAB(1))) return;
     worker.at(U_REFRESHTAB(4));
     worker.set_context(TCONTEXTKIND::PG_REFRESH_TABLE, *handle.Det);
 
@@ -30,8 +29,9 @@ void renew(Worker& worker, TOPENHANDLE& handle) {
     TPAGERESULT result = Execute_Page_Select(worker, {.query = std::move(query),
                                                       .columns = columns,
                                                       .previous = &handle,
-                                                      .wish = PageWish{Direction::row, browser.page.rows_before + 1}});
-    worker.at(U_REFRESHTAB(7));
+                                                      .wish = PageWish{Direction::row, browser.page.rows_before + 1},
+                                                      .executed = U_REFRESHTAB(6),
+                                                      .reading = U_REFRESHTAB(7)});
     if (!result.state) return;
     if (result.read == PageRead::done) {
         worker.at(U_REFRESHTAB(9));

@@ -15,7 +15,7 @@ TOPENEDTABLE Open_Table_Connect(Worker& worker, const std::shared_ptr<TTABLEDETA
     worker.con.comment = connect.description;
     worker.at(U_DATABASECONNECT(1));
     if (worker.make_ready() != Readiness::ready) return failed;
-    worker.at(U_DATABASECONNECT(3));
+    worker.at(U_DATABASECONNECT(4));
     auto columns = Test_Table_Columns(*table, *worker.con.database, worker.con, worker.caller());
     if (!columns) return failed;
 
