@@ -26,12 +26,12 @@ public:
         if (is_traced_) trace(" BEG" + number::image(handle_->id));
         commit_pending_change();
         if (handle_->is_in_transaction() && !con_.is_independent()) {
-            free_statements(*handle_); // its marks are needed until the commit
+            free_statements(*handle_, 6); // its marks are needed until the commit
         } else if (handle_->kind == THANDLEKIND::TRANSACTION) {
             end_transaction();
         } else {
-            end_handle(*handle_);
-            if (con_.is_independent() && con_.handles.count() == 0) roll_back();
+            end_handle(*handle_, con_.is_independent() ? 2 : 6);
+            if (con_.is_independent() && con_.handles.count() == 0) roll_back(4);
             refresh_others();
         }
         if (is_traced_) trace(" END");
@@ -48,42 +48,43 @@ private:
         at(2);
     }
 
-    void free_statements(const TTRANSDETAIL& handle) const {
+    // `position` is the first of three codes.
+    void free_statements(const TTRANSDETAIL& handle, int position) const {
         TOPENHANDLE* const open = con_.handles.find(handle.id);
         if (open) {
-            at(6);
+            at(position);
             if (open->browser) FreeSelectStmt(con_, std::move(open->browser->select));
-            at(7);
+            at(position + 1);
             open->script.reset();
             open->browser.reset();
             open->columns.reset();
-            at(8);
+            at(position + 2);
         }
         if (handle.table) Release_Browser_Mark(*handle.table, handle.id);
     }
 
-    void end_handle(const TTRANSDETAIL& handle) const {
-        free_statements(handle);
+    void end_handle(const TTRANSDETAIL& handle, int position) const {
+        free_statements(handle, position);
         Trans_Free(handle);
         con_.handles.close(handle.id);
     }
 
-    void roll_back() const {
-        at(9);
+    void roll_back(int position) const {
+        at(position);
         worker_.set_context(TCONTEXTKIND::TRANS_CLOSE, *handle_);
         Rollback(con_);
-        at(10);
+        at(position + 1);
     }
 
     void end_transaction() const {
-        roll_back();
+        roll_back(9);
         trace_sql(con_, "Trans Close, auto rollback:" + handle_->comment);
         for (const auto& member : Trans_Doom(handle_->id)) {
             if (member == handle_) continue;
-            end_handle(*member);
+            end_handle(*member, 11);
             trace(" killing trans" + number::image(member->id));
         }
-        end_handle(*handle_);
+        end_handle(*handle_, 6);
         at(14);
     }
 
