@@ -8,7 +8,6 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
-#include <functional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -16,6 +15,7 @@
 #include "tests/kernel/blob_requests.h"
 #include "tests/kernel/words/blob_words.h"
 #include "tests/program/database_run.h"
+#include "tests/support/eventually.h"
 
 namespace {
 
@@ -43,15 +43,6 @@ std::string hex(const Blob& bytes) {
     std::string text;
     for (const std::uint8_t byte : bytes) text += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
     return text;
-}
-
-bool becomes_true(const std::function<bool()>& condition) {
-    const auto end = std::chrono::steady_clock::now() + stand_in::Kernel::patience;
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    return true;
 }
 
 // The table has the rows 1, 2 and 9 without BLOBs, and the last takes none; all requests share one connection.
@@ -108,7 +99,7 @@ struct BlobRun : DatabaseRun {
     void expect_no_harm() {
         EXPECT_TRUE(get("PICTURES data 1024 (1)") == hex(old));
         EXPECT_TRUE(stored(1) == hex(old));
-        EXPECT_TRUE(becomes_true([&] { return files() == 0; }));
+        EXPECT_TRUE(eventually([&] { return files() == 0; }));
     }
 
     const Store store;
@@ -227,7 +218,7 @@ TEST_P(Blobs, FaultsLeaveTheOldOne) {
         SCOPED_TRACE("the client gives up, or is gone");
         const BlobTransfer transfer(kernel, upload("PICTURES data 65536 (1)", block));
         transfer.send_block(block);
-        EXPECT_TRUE(becomes_true([&] { return files() == 1; }));
+        EXPECT_TRUE(eventually([&] { return files() == 1; }));
         transfer.end(mess32::TRESULTCODE::OTHER_ERROR);
         run("abort_put_blob PICTURES data 65536 (1)");
         expect_no_harm();
@@ -259,7 +250,7 @@ TEST_P(Blobs, FaultsLeaveTheOldOne) {
     }
     SCOPED_TRACE("the process is killed");
     const BlobTransfer transfer(kernel, upload("PICTURES data 65536 (1)", block));
-    EXPECT_TRUE(becomes_true([&] { return files() == 1; }));
+    EXPECT_TRUE(eventually([&] { return files() == 1; }));
     EXPECT_TRUE(get("PICTURES data 0 (1)") == hex(old)); // so the file has lost its name
     kill(quillon.id(), SIGKILL);
     quillon.exit_code();
@@ -293,7 +284,7 @@ TEST_F(BlobsAsLargeObjects, ASessionThatEndsHalfWayFailsTheTransfer) {
     // A block may be longer than agreed; the pieces are not.
     const BlobTransfer up(kernel, upload("PICTURES data 1 (1)", Blob(1'000'000)));
     up.send_block({});
-    EXPECT_TRUE(becomes_true([&] { return ends_sessions("backend_xid IS NOT NULL"); }));
+    EXPECT_TRUE(eventually([&] { return ends_sessions("backend_xid IS NOT NULL"); }));
     EXPECT_EQ(outcome_of(*up.answer()).substr(0, 20), "TR_ERROR ODBC_ERROR ");
     expect_no_harm();
 }
@@ -434,7 +425,7 @@ TEST_F(BlobTransfers, AbortsAndALostKernelHoldNobodyUp) {
                 EXPECT_THROW(transfer_and_abort(downloads), std::logic_error); // there is no process any more
             });
         }
-        EXPECT_TRUE(becomes_true([&] { return rounds > 200; }));
+        EXPECT_TRUE(eventually([&] { return rounds > 200; }));
         kernel.cut();
     }
     EXPECT_EQ(quillon.exit_code(), 3);

@@ -121,7 +121,7 @@ std::string line_of(const Entry& entry) {
         line.append(text).append(";");
     }
     return line + "stateTime = " + time_image(info.StateTime) + ";" + enumeration::image_or_number(info.State) + ";" +
-           number::image(info.StateNumber) + ";" + (info.NotReady ? "TRUE" : "FALSE") +
+           number::image(info.StateNumber) + ";" + std::string(boolean::image(info.NotReady)) +
            ";lastUpdateTime(NC) = " + time_image(entry.Last_Update);
 }
 

@@ -1,6 +1,7 @@
 #include "client/transactions/listing.h"
 
 #include "client/transactions/transaction_store.h"
+#include "foundation/text/image.h"
 #include "values/lines.h"
 
 namespace client {
@@ -30,7 +31,7 @@ void CRTIP_CLIENTTRANSACTIONS::put_list(bool origin) const {
     if (const auto store = transstore::data::pgTransStoreData()) {
         for (const auto& entry : store->Entries(origin)) {
             put("  TransId: " + transstore::Image_Number(entry.Number));
-            put(std::string("    Origin     : ") + (origin ? "TRUE" : "FALSE"));
+            put("    Origin     : " + std::string(boolean::image(origin)));
             put("    Description: " + entry.Context->Image());
             put("    Traceback  : " + entry.Traceback);
         }

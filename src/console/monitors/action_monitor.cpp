@@ -112,7 +112,7 @@ Lines CMONITOR<Entry>::listing(Id id, bool with_rules) const {
     const Guard guard(lock_);
     lines.push_back("Time " + now + " :" + image(open_entries_.Count()) + Words::things + " (+" +
                     image(closed_entries_.Count()) + " in history with depth" + image(depth_.load()) +
-                    " s). ON = " + (on_ ? "TRUE" : "FALSE") + ".");
+                    " s). ON = " + std::string(boolean::image(on_)) + ".");
     rule();
     lines.emplace_back(Words::header);
     if (id != 0) {

@@ -35,7 +35,7 @@ std::string shown(std::string_view text) { return std::string(text); }
 template <std::integral T>
 std::string shown(T value) {
     if constexpr (std::same_as<T, bool>)
-        return value ? "TRUE" : "FALSE";
+        return std::string(boolean::image(value));
     else
         return number::image(value);
 }

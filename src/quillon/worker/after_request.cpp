@@ -1,4 +1,5 @@
 // What a worker does between two requests, so that the next one finds a sound connection.
+#include "foundation/text/image.h"
 #include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/records/db_log.h"
@@ -7,12 +8,6 @@
 namespace utility {
 
 using namespace nrstruct_sql;
-
-namespace {
-
-std::string mode_image(bool value) { return value ? "TRUE" : "FALSE"; }
-
-} // namespace
 
 bool WorkerConnection::keeps_result() const {
     if (!ending_closes_cursors(con)) return false;
@@ -27,8 +22,8 @@ bool WorkerConnection::keeps_result() const {
 void WorkerConnection::reset_auto_commit() {
     const bool right = con.Task_NTC;
     if (con.auto_commit == right) return;
-    Log_Request_Error(con, "AutoCommit is" + mode_image(con.auto_commit) + ", Task_NTC is " + mode_image(right) +
-                               ", resetting AutoCommit");
+    Log_Request_Error(con, "AutoCommit is" + std::string(boolean::image(con.auto_commit)) + ", Task_NTC is " +
+                               std::string(boolean::image(right)) + ", resetting AutoCommit");
     con.auto_commit = right;
     if (right) {
         Log_Request_Error(con, Commit(con) ? "Extra commit done ok" : "Extra commit done error");

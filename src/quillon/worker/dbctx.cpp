@@ -15,7 +15,6 @@
 #include "platform/lock_order.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/settings/property_sets.h"
-#include "values/global/conversions.h"
 
 namespace dbctx {
 
@@ -41,8 +40,6 @@ Registry& registry() {
     return only;
 }
 
-std::string tag_of(const TOWNER& owner) { return conversions::global::Context_Tag(owner.first, owner.second); }
-
 void trace(const std::string& text) {
     if (debuginfo::Is_On(utility::context_categories.details)) cono::Put_Line("DBCTX: " + text, Line_Kind::I);
 }
@@ -55,7 +52,8 @@ public:
 
     void Handle_Message(const m::CMESSAGE& message) override {
         if (transstore::data::Is_Trans_Closing(message.header.transKind)) return Trans_Ended();
-        error("Unexpected message " + std::string(messages::External_Name(message)) + " for idOwner =" + tag_of(owner_));
+        error("Unexpected message " + std::string(messages::External_Name(message)) +
+              " for idOwner =" + utility::tag_of(owner_));
     }
 
     // Of the contexts of one transaction the store tells only the last, so that one takes the others with it.
@@ -64,7 +62,7 @@ public:
         std::erase_if(registry().nodes, [&](const auto& entry) {
             const auto& [owner, node] = entry;
             if (node.transaction != transaction_) return false;
-            trace("CTX disposed for hDBCTX = " + tag_of(owner));
+            trace("CTX disposed for hDBCTX = " + utility::tag_of(owner));
             return true;
         });
     }
@@ -76,7 +74,7 @@ private:
 
 void apply_entry(propdata2::TPROPDATA& parameters, std::string_view entry, const TOWNER& owner) {
     const auto report = [&](const std::string& what) {
-        trace(what + " parameter \"" + std::string(entry) + "\" of idOwner =" + tag_of(owner));
+        trace(what + " parameter \"" + std::string(entry) + "\" of idOwner =" + utility::tag_of(owner));
     };
     if (const std::size_t equals = entry.find('='); equals != std::string_view::npos) {
         propdata2::Set_String(parameters, entry.substr(0, equals), entry.substr(equals + 1));
@@ -108,7 +106,7 @@ std::string_view declare(const m::db::CDBCTX_SETPARAMS& declaration) {
         return {};
     }
     if (!store || !transstore::data::Begins_Lasting(header.transKind)) return "the first one must begin a lasting transaction";
-    trace("CTX created for idOwner =" + tag_of(owner));
+    trace("CTX created for idOwner =" + utility::tag_of(owner));
     Node node = declared({.transaction = header.transNr}, declaration);
     store->Register_Context(header, *std::make_shared<CDBCTXCONTEXT>(owner, header.transNr));
     registry().nodes.emplace(owner, std::move(node));
@@ -121,7 +119,7 @@ void Handle_Set_Params(const unicom::TCOMCHANNELHANDLE& channel, const m::db::CD
     if (!declaration.callChain.empty()) trace("Call Chain of DB_SET_PROCESS_PARAMS - " + declaration.callChain);
     const std::string_view reason = declare(declaration);
     if (reason.empty()) return;
-    error("Declaration of idOwner =" + tag_of(declaration.idOwner) + " refused: " + std::string(reason));
+    error("Declaration of idOwner =" + utility::tag_of(declaration.idOwner) + " refused: " + std::string(reason));
     client::Abort_Begun_Trans(channel, declaration.header);
 }
 

@@ -18,10 +18,6 @@ using namespace nrstruct_sql;
 
 namespace {
 
-std::string tag_of(const m::db::TOWNER& owner) { return conversions::global::Context_Tag(owner.first, owner.second); }
-
-std::string_view truth_image(bool value) { return value ? "TRUE" : "FALSE"; }
-
 std::int32_t version_of(const std::shared_ptr<const TCLIENTCONTEXT>& context) { return context ? context->version : 0; }
 
 // A new client of a connection by connect string counts as a new session.
@@ -66,6 +62,8 @@ bool insert_row(TCONDETAIL& worker, const std::string& name, const std::string& 
 
 } // namespace
 
+std::string tag_of(const m::db::TOWNER& owner) { return conversions::global::Context_Tag(owner.first, owner.second); }
+
 void Register_Context_Categories() {
     context_categories.details = debuginfo::Register("DBG.QUILLON.DBCTX", "Detailed information about Quillon client context.");
     context_categories.csv =
@@ -83,7 +81,7 @@ void SessionContext::Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCO
     if (is_traced) {
         trace = with_table(";") + ";" + number::decimal(worker.number) + ";" + std::string(enumeration::image(kind)) + ";" +
                 number::decimal(handle) + ";" + platform::thread_identity() + ";" + tag_of(owner) + ";" +
-                std::string(truth_image(context != nullptr)) + ";" + number::decimal(version_of(written_)) + ";" +
+                std::string(boolean::image(context != nullptr)) + ";" + number::decimal(version_of(written_)) + ";" +
                 number::decimal(version_of(context));
     }
     if (kind == TCONTEXTKIND::ROLLBACK || kind == TCONTEXTKIND::TRANS_CLOSE) {
@@ -106,7 +104,7 @@ void SessionContext::update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context
     if (context) {
         std::string written;
         const bool is_complete = write(worker, *context, written);
-        trace += ";set" + written + ";" + std::string(truth_image(is_complete));
+        trace += ";set" + written + ";" + std::string(boolean::image(is_complete));
         if (!is_complete) {
             Log_Request_Error(worker,
                               Db_Context_Prefix(worker) + " Cannot update all parameters of dbCtxId =" + tag_of(owner_) + "!");
@@ -116,7 +114,7 @@ void SessionContext::update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context
         commit(worker);
     } else if (rows_may_be_there_) {
         const bool is_empty = empty_table(worker);
-        trace += ";del;" + std::string(truth_image(is_empty));
+        trace += ";del;" + std::string(boolean::image(is_empty));
         rows_may_be_there_ = !(commit(worker) && is_empty);
     }
     written_ = context;

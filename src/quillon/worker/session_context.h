@@ -25,6 +25,9 @@ ENUMERATION(TCONTEXTKIND, std::uint8_t, UNDEF, INTERNAL_INIT, ERR_HND, ERR_HND_C
             PG_PREV_LST, PG_NEXT_LST, PG_CLOSE_LST, PG_TOP_LST, PG_END_LST, PG_PAGE_LST, PG_REFRESH_LST, PG_REFRESH_ALL_LST,
             PG_REC_UPDATE, PG_REC_DELETE, PG_REC_INSERT, PG_READ, PG_INSERT, PG_UPDATE, PG_DELETE, PG_REFRESH_TABLE)
 
+// How traces and logs name an owner's context.
+std::string tag_of(const m::db::TOWNER& owner);
+
 // A client's parameters by their names. It never changes: a new one takes its place.
 struct TCLIENTCONTEXT {
     std::int32_t version = 0; // for traces

@@ -1,7 +1,6 @@
 // Those who watch the workers: the two watchdogs and the performance variable. A statement that waits for a lock is the request
 // that hangs.
 #include <chrono>
-#include <functional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -25,6 +24,7 @@
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/databases/databases_run.h"
 #include "tests/quillon/records/records.h"
+#include "tests/support/eventually.h"
 #include "values/global/record.h"
 
 using namespace utility;
@@ -32,15 +32,6 @@ using namespace std::chrono_literals;
 using Lines = std::vector<std::string>;
 
 namespace {
-
-bool comes_true(const std::function<bool()>& condition) {
-    const auto end = std::chrono::steady_clock::now() + 60s;
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(5ms);
-    }
-    return true;
-}
 
 class Watching : public DatabasesRun {
 protected:
@@ -97,7 +88,7 @@ protected:
         return found;
     }
     bool writes(const std::string& part, std::size_t times = 1) {
-        return comes_true([&] { return lines_with(part).size() >= times; });
+        return eventually([&] { return lines_with(part).size() >= times; });
     }
 
     // What the records make the process send.
@@ -146,7 +137,7 @@ TEST_F(Watching, TheEndOfTheDefinitionsStartsTheDeleteOfOldRows) {
     run("drop MISSING");
     run("drop SAMPLES");
     periodic_delete_interval = pause_between_scans = 1h;
-    EXPECT_TRUE(comes_true([&] { return Lookup_Locked(static_cast<std::uint32_t>(words.number("PLANT"))).use_count() == 2; }))
+    EXPECT_TRUE(eventually([&] { return Lookup_Locked(static_cast<std::uint32_t>(words.number("PLANT"))).use_count() == 2; }))
         << "the thread still works on it";
 }
 
@@ -173,7 +164,7 @@ TEST_F(Watching, AHangingRequestIsFoundAtEveryLook) {
     EXPECT_EQ(lines_with("busy"), Lines{"D ->Db PLANT con 2:normal, 1 handles, non-transact, busy (" + waiting_place + ")"});
 
     give_lock_back();
-    EXPECT_TRUE(comes_true([&] { return pool_worker()->time_outs == 0; }));
+    EXPECT_TRUE(eventually([&] { return pool_worker()->time_outs == 0; }));
     EXPECT_EQ(lines_with("WD: con 1"), Lines{}) << "it was idle";
     nrcalendar::Set_Clock(nrcalendar::Raw_Clock());
 }
@@ -196,11 +187,11 @@ TEST_F(Watching, AWorkerThatWaitsForItsDatabaseDoesNotHang) {
     std::int64_t last_sign = 0;
     for (int attempts = 0; attempts < 12; ++attempts) {
         const auto worker = Connections_Of(*lost).at(0).worker;
-        ASSERT_TRUE(comes_true([&] { return worker->last_alive != last_sign; }));
+        ASSERT_TRUE(eventually([&] { return worker->last_alive != last_sign; }));
         last_sign = worker->last_alive;
     }
     run("drop LOST");
-    EXPECT_TRUE(comes_true([&] { return Connections_Of(*lost).empty(); }));
+    EXPECT_TRUE(eventually([&] { return Connections_Of(*lost).empty(); }));
     pause_after_failure = 10s;
 }
 
@@ -269,7 +260,7 @@ TEST_F(Watching, QueuesShowInTheVariable) {
     open_variable();
     take_lock();
     send_waiting_statement();
-    ASSERT_TRUE(comes_true([&] { return pool_worker()->utility_position == U_EXECDIRECT(1); }));
+    ASSERT_TRUE(eventually([&] { return pool_worker()->utility_position == U_EXECDIRECT(1); }));
     Take_Performance_Samples(); // of all that came before
     for (int count = 0; count < 5; ++count) send_waiting_statement();
     settle(kernel);
@@ -284,7 +275,7 @@ TEST_F(Watching, QueuesShowInTheVariable) {
     // The same by itself, once all is defined.
     periodic_actions::pause = 5ms;
     run("defined");
-    EXPECT_TRUE(comes_true([&] { return kernel.performance_variable.rows().back() == "SELF.QLN|1|0|0|1|0|0|0|0|0"; }));
+    EXPECT_TRUE(eventually([&] { return kernel.performance_variable.rows().back() == "SELF.QLN|1|0|0|1|0|0|0|0|0"; }));
 }
 
 TEST_F(Watching, OnlyIntegersOfAnOpenVariableAreWritten) {
