@@ -310,3 +310,22 @@ TEST_F(TrueAnswersOfMariadb, ATableIsFoundBehindItsDatabase) {
     run("table USERS PLANT ROW t");
     expect({{"read USERS where v = 3", "OK\nn|3"}});
 }
+
+TEST_F(TrueAnswersOfPostgresql, AChangeThatHitsNoRowReturnsNone) {
+    expect({{"select PLANT INT DELETE FROM t WHERE v = 9 RETURNING v", "OK"},
+            {"select PLANT INT WITH d AS (DELETE FROM t WHERE v = 1) UPDATE t SET v = 8 WHERE v = 9 RETURNING v", "OK"},
+            {"prepare c TXT UPDATE t SET v = 3 WHERE v = #PAR# RETURNING name", "OK"},
+            {"bind c (9)", "OK"},
+            {"fetch c 5", "OK"},
+            {"bind c (2)", "OK"},
+            {"fetch c 5", "OK\nz"}});
+    EXPECT_EQ(rows(), "z|3\n");
+}
+
+// The count meets the loss, and the read has the connection repaired.
+TEST_F(TrueAnswersOfPostgresql, ACountedReadOutlivesItsSession) {
+    expect({{"open h T", "OK"}});
+    database.client("SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity"
+                    " WHERE datname = current_database() AND pid <> pg_backend_pid();");
+    expect({{"read_counted h", "OK\na|1\nz|2"}});
+}

@@ -115,11 +115,21 @@ std::optional<TCOLUMNKIND> suitable_kind(const TDBCONNECTION& connection, const 
     }
 }
 
+// Those of which values have been seen to mean the same, whether or not their statement is prepared.
+bool is_common_postgresql_type(std::string_view name) {
+    constexpr std::string_view names[] = {"bool",     "int2",      "int4",        "int8",  "serial", "bigserial",
+                                          "numeric",  "float4",    "float8",      "money", "text",   "varchar",
+                                          "bpchar",   "timestamp", "timestamptz", "date",  "time",   "timetz",
+                                          "interval", "bytea",     "json",        "jsonb", "uuid"};
+    return std::ranges::find(names, name) != std::end(names);
+}
+
 TCOLUMNDESCRIPT description_of(const TDBCONNECTION& connection, const CatalogueRow& row) {
     TCOLUMNDESCRIPT column{.sql_type = row.number(DATA_TYPE), .found = true};
     column.size = row.number(column.sql_type == SQL_CHAR || column.sql_type == SQL_VARCHAR ? COLUMN_SIZE : BUFFER_LENGTH);
     column.not_null = row.is_null(IS_NULLABLE) ? !row.is_null(NULLABLE) && row.number(NULLABLE) == SQL_NO_NULLS
                                                : row.text(IS_NULLABLE) == "NO";
+    column.has_odd_type = connection.kind == TDATABASEKIND::DB_PGSQL && !is_common_postgresql_type(row.text(TYPE_NAME));
     if (connection.kind == TDATABASEKIND::MSSQL) {
         constexpr std::int32_t shortest_time = 19; // "2024-01-02 03:04:05"
         if (Is_Mssql_Time_Column(connection, row, false)) column.size = std::max(column.size, shortest_time);

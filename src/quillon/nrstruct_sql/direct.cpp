@@ -81,15 +81,10 @@ ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connec
     return result;
 }
 
-bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) { return Exec_Direct_Once(connection, text, {}); }
-
-bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values) {
+bool Bind_Texts(const TDBCONNECTION& connection, const Statement& statement, std::initializer_list<std::string_view> values,
+                Parameters& parameters) {
     using global::TCOLUMNKIND;
-    const SqlText sql(text);
-    Parameters parameters(values.size());
-    Statement statement;                                                 // goes before the values
-    if (connection.rollback_pending) commit_pending_changes(connection); // or it would take this along
-    if (statement.allocate(connection) != SQL_SUCCESS) return false;
+    parameters = Parameters(values.size());
     SQLUSMALLINT number = 0;
     for (const std::string_view each : values) {
         global::TUNIVAL value(global::TUNIVALKIND::TXT, std::string(each));
@@ -100,6 +95,18 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::ini
             parameter.bind(statement, TCOLUMNKIND::TEXT, number, SQL_PARAM_INPUT, Parameter_Type_Of(TCOLUMNKIND::TEXT));
         if (!SQL_SUCCEEDED(bound)) return false;
     }
+    return true;
+}
+
+bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) { return Exec_Direct_Once(connection, text, {}); }
+
+bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values) {
+    const SqlText sql(text);
+    Parameters parameters;
+    Statement statement;                                                 // goes before the values
+    if (connection.rollback_pending) commit_pending_changes(connection); // or it would take this along
+    if (statement.allocate(connection) != SQL_SUCCESS) return false;
+    if (!Bind_Texts(connection, statement, values, parameters)) return false;
     const SQLRETURN result = statement.execute(sql);
     return SQL_SUCCEEDED(result) || result == SQL_NO_DATA; // which says that there was no row to change
 }

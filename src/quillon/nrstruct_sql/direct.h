@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "quillon/nrstruct_sql/connection.h"
+#include "quillon/nrstruct_sql/parameter_buffer.h"
 
 namespace nrstruct_sql {
 
@@ -29,6 +30,10 @@ struct ExecuteCommandResult {
 
 // Executes a text and fetches the integer in the first column of its first row.
 ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connection, const Caller& caller);
+
+// Binds texts to the markers of a statement that has none bound, and is silent about a failure.
+bool Bind_Texts(const TDBCONNECTION& connection, const Statement& statement, std::initializer_list<std::string_view> values,
+                Parameters& parameters);
 
 // Executes a text and is silent about it: no trace, no report, no commit, no time-out.
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text);

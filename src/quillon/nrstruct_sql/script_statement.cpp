@@ -52,7 +52,10 @@ public:
         const Outcome outcome = operation_.step(
             {.position = position, .accept = Accept::no_data}, statement_, [&] { return statement_.execute(); },
             [&] { return error_text(); });
-        return outcome != Outcome::failed && bind_columns();
+        if (outcome == Outcome::failed || !bind_columns()) return false;
+        // A change with RETURNING that has hit no row: the driver manager would refuse to fetch from its empty result.
+        if (outcome == Outcome::no_data && script_.has_result) script_.taken.emplace();
+        return true;
     }
 
 private:

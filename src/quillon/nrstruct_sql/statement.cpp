@@ -29,6 +29,10 @@ bool syntax_error_loses_work(const TDBCONNECTION& connection) {
     return connection.driver.syntax_error_rolls_back && !connection.auto_commit;
 }
 
+std::string state_of(const Statement& failed) {
+    return sql_3x::utils::Get_Error_Text(nullptr, nullptr, failed.handle()).text.substr(1, 5);
+}
+
 } // namespace
 
 SqlText::SqlText(std::string_view text) : text_(text), wide_(text) {
@@ -92,6 +96,7 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
     if (executions == Executions::any || !handle_ || !connection_->driver.prepare_checks_nothing || !is_plain(sql.text_))
         return prepare(sql);
     if (syntax_error_loses_work(*connection_)) return prepare(sql);
+    if (is_dead(*connection_)) return prepare(sql); // which fails, and only that is repaired
     kept_ = sql;
     return SQL_SUCCESS;
 }
@@ -119,18 +124,22 @@ SQLRETURN Statement::execute() const {
 }
 
 // Whether the kept text has failed for what is wrong with itself, and not in its execution: the server does not even describe
-// it. It is not asked after a time-out or a lost session.
+// it. It is not asked after an interruption, nor where a function has raised the failure and could run again.
 bool Statement::has_failed_unprepared() const {
-    const auto state_of = [](const Statement& failed) {
-        return sql_3x::utils::Get_Error_Text(nullptr, nullptr, failed.handle_).text.substr(1, 5);
-    };
-    constexpr std::string_view classes[] = {"0A", "22", "3F", "42", "54"}; // feature, value, schema, syntax or name, limit
-    const std::string state = state_of(*this);
-    if (std::ranges::find(classes, state.substr(0, 2)) == std::end(classes)) return false;
+    if (was_interrupted() || state_of(*this).starts_with("P0")) return false;
+    const SqlText hidden("/**/" + kept_->text_); // a driver that is set to parse would describe a SELECT by itself
     Statement trial;
     SQLSMALLINT columns = 0;
-    return MyAllocStmt(*connection_, trial) == SQL_SUCCESS && SQL_SUCCEEDED(trial.prepare(*kept_)) &&
-           SQLNumResultCols(trial.handle_, &columns) == SQL_ERROR && state_of(trial) == state;
+    return MyAllocStmt(*connection_, trial) == SQL_SUCCESS && SQL_SUCCEEDED(trial.prepare(hidden)) &&
+           SQLNumResultCols(trial.handle_, &columns) == SQL_ERROR && state_of(trial) == state_of(*this);
+}
+
+bool Statement::was_interrupted() const {
+    if (!handle_) return false;
+    // Connection, deadlock, resources, no lock in time, time-out or operator, system.
+    constexpr std::string_view states[] = {"08", "40", "53", "55P03", "57", "58"};
+    const std::string state = state_of(*this);
+    return std::ranges::any_of(states, [&](std::string_view each) { return state.starts_with(each); }) || is_dead(*connection_);
 }
 
 SQLRETURN Statement::list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const {

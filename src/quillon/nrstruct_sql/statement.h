@@ -71,6 +71,9 @@ public:
     // Asks the catalogue for the columns of a table. An empty catalogue or schema is none.
     SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
 
+    // After a failure: whether it came from outside, as a time-out does, so that a second try would not show it again.
+    bool was_interrupted() const;
+
 private:
     SQLRETURN send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
     bool has_failed_unprepared() const;

@@ -40,9 +40,10 @@ ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& des
     return type;
 }
 
-bool Has_Disguised_Time(const utility::TTABLECOLUMNS& table) {
+bool Needs_Preparation(const utility::TTABLECOLUMNS& table) {
     for (std::size_t place = 0; place < table.descriptions.size(); ++place) {
         if (!Has_Column(table, static_cast<std::int32_t>(place + 1))) continue;
+        if (table.descriptions[place].has_odd_type) return true;
         const auto type = table.descriptions[place].sql_type;
         const bool is_time = type == SQL_TYPE_TIMESTAMP || type == SQL_TYPE_DATE;
         if (table.structure->columns[place].kind == TCOLUMNKIND::TIMA && !is_time) return true;

@@ -17,9 +17,10 @@ ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::in
 ParameterType Column_Parameter_Type(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description,
                                     const TDBCONNECTION& connection);
 
-// Whether the table keeps an absolute time in a column of another type, as a text for example. A driver that writes a value
-// into the statement's text calls it a timestamp there, so such a table needs prepared statements.
-bool Has_Disguised_Time(const utility::TTABLECOLUMNS& table);
+// Whether the table's values mean the same only in prepared statements, where the server names their types. Elsewhere the
+// driver does, wrongly for a column of an odd type, and for an absolute time that is kept as something else, as a text for
+// example.
+bool Needs_Preparation(const utility::TTABLECOLUMNS& table);
 
 // Into the data trace.
 void Trace_Column_Binding(const TDBCONNECTION& connection, global::TCOLUMNKIND kind, const ParameterType& type);

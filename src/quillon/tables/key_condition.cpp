@@ -152,7 +152,7 @@ bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, co
 }
 
 Executions Single_Execution(const utility::TTABLECOLUMNS& table, const TWHERE& where) {
-    const bool needs_types = where.keys.key_mode ? Has_Disguised_Time(table) : where.values.kind() == TUNIVALKIND::REC;
+    const bool needs_types = where.keys.key_mode ? Needs_Preparation(table) : where.values.kind() == TUNIVALKIND::REC;
     return needs_types ? Executions::any : Executions::one;
 }
 

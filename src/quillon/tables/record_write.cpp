@@ -210,20 +210,24 @@ private:
     }
 
     // Arrays do not tell which row has failed. So they are used where a rollback takes back this operation alone, and
-    // nobody follows it row by row.
+    // nobody follows it row by row. A few rows are done sooner than the question about their table.
     bool may_use_arrays() const {
-        return rows_ > 2 && connection_.driver.sends_arrays_at_once && connection_.auto_commit &&
+        constexpr std::int32_t fewest_rows = 20;
+        return rows_ >= fewest_rows && connection_.driver.sends_arrays_at_once && connection_.auto_commit &&
                !connection_.driver.rollback_closes_cursors && !errors_ && !connection_.debug && !qln_trace::Data_On() &&
-               !Has_Disguised_Time(written_.table);
+               !Needs_Preparation(written_.table);
     }
 
-    // The first row goes alone: a table that is gone or locked, or a session that has ended, fails there, and only once.
+    // The first row goes alone: a table that is gone or locked, or a session that has ended, fails there, and only once. Its
+    // lock keeps the table as it is from then on.
     bool insert_by_arrays() {
         if (!insert_singly(1, 1)) return false;
         if (has_remark_) return insert_singly(2, rows_);
         RowArrays arrays(written_, parameters_.columns(), connection_);
-        if (arrays.execute(sql_, 2, D_INSERTRECORD(18))) return true;
-        if (is_dead(connection_)) {
+        const RowArrays::Result result = arrays.execute(sql_, 2, D_INSERTRECORD(18));
+        if (result == RowArrays::Result::done) return true;
+        if (result == RowArrays::Result::unsuitable) return insert_singly(2, rows_);
+        if (arrays.statement().was_interrupted()) { // nobody shall wait twice, or find done what he has cancelled
             connection_.last_error = error_text("", arrays.first_in_doubt());
             operation_.give_up(arrays.statement(), D_INSERTRECORD(2));
             return false;

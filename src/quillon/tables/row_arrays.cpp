@@ -2,13 +2,36 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 #include <variant>
 
+#include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/tables/column_parameter.h"
 #include "values/global/record.h"
 
 namespace nrstruct_sql {
+
+namespace {
+
+// Counts what an insert into a table of PostgreSQL or its partitions sets off that could outlast a rollback, or tell arrays
+// from single rows: whatever is no table, rules, policies, triggers, and sequences and other volatile functions, in checks and
+// in the defaults of the columns that are left out. The parameters are the table, and the given columns with dots between them.
+constexpr std::string_view count_of_traces = R"(WITH RECURSIVE
+    given AS (SELECT CAST(CAST(CAST(? AS text) AS regclass) AS oid) AS id, parse_ident(CAST(? AS text)) AS names),
+    parts AS (SELECT id FROM given UNION ALL SELECT inhrelid FROM pg_inherits, parts WHERE inhparent = id),
+    left_out AS (SELECT attrelid, attnum, atttypid, attidentity FROM pg_attribute, given
+                 WHERE attrelid = id AND attnum > 0 AND NOT attisdropped AND attname <> ALL (names)),
+    trees AS (SELECT adbin AS tree FROM pg_attrdef, left_out WHERE adrelid = attrelid AND adnum = attnum
+              UNION ALL SELECT conbin FROM pg_constraint WHERE conrelid = ANY (ARRAY(TABLE parts)))
+    SELECT (SELECT count(*) FROM pg_class
+            WHERE oid = ANY (ARRAY(TABLE parts)) AND (relkind NOT IN ('r', 'p') OR relhasrules OR relrowsecurity))
+         + (SELECT count(*) FROM pg_trigger WHERE tgrelid = ANY (ARRAY(TABLE parts)) AND NOT tgisinternal AND tgtype & 4 <> 0)
+         + (SELECT count(*) FROM left_out WHERE attidentity <> '' OR (SELECT typtype FROM pg_type WHERE oid = atttypid) = 'd')
+         + (SELECT count(*) FROM pg_proc WHERE (provolatile = 'v' OR proname = 'statement_timestamp') AND oid = ANY (ARRAY(
+                SELECT CAST((regexp_matches(CAST(tree AS text), 'funcid ([0-9]+)', 'g'))[1] AS oid) FROM trees))))";
+
+} // namespace
 
 RowArrays::RowArrays(const TWRITTENROWS& written, std::span<const std::int32_t> columns, TDBCONNECTION& connection)
     : table_(written.table), values_(written.rows.record().elements.elements()), rows_(global::Rec_Rows(written.rows)),
@@ -16,16 +39,40 @@ RowArrays::RowArrays(const TWRITTENROWS& written, std::span<const std::int32_t> 
     for (const std::int32_t column : columns) arrays_.push_back({column});
 }
 
-bool RowArrays::execute(const SqlText& sql, std::int32_t first_row, Position position) try {
+RowArrays::Result RowArrays::execute(const SqlText& sql, std::int32_t first_row, Position position) try {
     first_ = first_row;
-    if (MyAllocStmt(connection_, statement_) != SQL_SUCCESS) return false;
+    connection_.position = position;
+    const std::optional<bool> is_unsuitable = leaves_traces();
+    connection_.position = position + 1;
+    if (!is_unsuitable) return Result::failed;
+    if (*is_unsuitable) {
+        statement_.free();
+        return Result::unsuitable;
+    }
+    if (MyAllocStmt(connection_, statement_) != SQL_SUCCESS) return Result::failed;
     for (; first_ <= rows_; first_ += static_cast<std::int32_t>(statuses_.size())) {
         statuses_.assign(rows_that_fit(), SQL_PARAM_UNUSED);
-        if (!execute_block(sql, position)) return false;
+        if (!execute_block(sql, position)) return Result::failed;
     }
-    return true;
+    return Result::done;
 } catch (const errors::Failure&) {
-    return false;
+    return Result::failed;
+}
+
+// None without an answer. The table is asked about each time: nothing tells when it gets a trigger.
+std::optional<bool> RowArrays::leaves_traces() {
+    std::string columns;
+    for (const Array& array : arrays_) {
+        const auto& column = table_.structure->columns[static_cast<std::size_t>(array.column - 1)];
+        columns += (columns.empty() ? "" : ".") + QuoteIdentifier(connection_, column.column_name);
+    }
+    std::int64_t traces = 0;
+    if (MyAllocStmt(connection_, statement_) != SQL_SUCCESS ||
+        !Bind_Texts(connection_, statement_, {table_.qualified_name, columns}, names_) ||
+        !SQL_SUCCEEDED(statement_.execute(SqlText(count_of_traces))) ||
+        Fetch_Integer(connection_, statement_, traces) != SQL_SUCCESS)
+        return std::nullopt;
+    return traces > 0;
 }
 
 std::int32_t RowArrays::first_in_doubt() const {

@@ -1,13 +1,16 @@
 // The rows of a record as arrays of parameters: one execution of a statement takes many of them.
 //
-// Nothing is reported or taken back here. The caller learns only whether all went well.
+// Nothing is reported or taken back here. The caller learns only whether all went well, and must repeat the rows one by one to
+// find the one that has not. So arrays are only for tables in which a rollback leaves no trace of them.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
+#include "quillon/nrstruct_sql/parameter_buffer.h"
 #include "quillon/tables/record_write.h"
 
 namespace nrstruct_sql {
@@ -17,9 +20,14 @@ public:
     // `columns` are the positions in the structure of those that are the statement's parameters.
     RowArrays(const TWRITTENROWS& written, std::span<const std::int32_t> columns, TDBCONNECTION& connection);
 
-    // Executes the text for the rows from this one on. True only when each has succeeded without a remark; false also for a
-    // value that its column cannot hold. The position is the first of two codes.
-    bool execute(const SqlText& sql, std::int32_t first_row, Position position);
+    enum class Result : std::uint8_t {
+        done,       // each row, and without a remark
+        unsuitable, // the table is, and no row has been sent
+        failed,     // also for a value that its column cannot hold
+    };
+
+    // Executes the insert for the rows from this one on. The position is the first of two codes.
+    Result execute(const SqlText& sql, std::int32_t first_row, Position position);
 
     // --- after a failure
 
@@ -34,6 +42,7 @@ private:
         std::vector<SQLLEN> indicators = {};
     };
 
+    std::optional<bool> leaves_traces();
     const global::TUNIVALELEM& value(std::int32_t row, std::int32_t column) const;
     std::size_t text_length(std::int32_t row, std::int32_t column) const;
     std::size_t rows_that_fit() const;
@@ -45,6 +54,8 @@ private:
     const std::int32_t rows_, width_;
     TDBCONNECTION& connection_;
     std::vector<Array> arrays_;
+
+    Parameters names_; // for the question about the table
 
     // --- the current block
     std::int32_t first_ = 1;

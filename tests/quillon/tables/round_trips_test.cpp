@@ -82,17 +82,19 @@ protected:
                          " WHERE datname = current_database() AND pid <> pg_backend_pid();");
     }
 
-    // The text of a row says what happens to it.
+    // The text of a row says what happens to it. The functions pass for stable ones, so the table gets arrays.
     void make_moody_table() {
         database_.client(R"(
-            CREATE TABLE t (id INTEGER PRIMARY KEY, v VARCHAR(20), sent TIMESTAMPTZ DEFAULT statement_timestamp());
-            CREATE FUNCTION mood() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
-                IF new.v = 'remark' THEN RAISE NOTICE 'row %', new.id; END IF;
-                IF new.v = 'refuse' THEN RAISE EXCEPTION 'row %', new.id; END IF;
-                IF new.v = 'die' THEN PERFORM pg_terminate_backend(pg_backend_pid()), pg_sleep(60); END IF;
-                RETURN new;
+            CREATE SEQUENCE attempts;
+            CREATE FUNCTION sending() RETURNS TIMESTAMPTZ STABLE LANGUAGE sql AS 'SELECT statement_timestamp()';
+            CREATE FUNCTION mood(id INTEGER, v TEXT) RETURNS BOOLEAN STABLE LANGUAGE plpgsql AS $$ BEGIN
+                IF v = 'remark' THEN RAISE NOTICE 'row %', id; END IF;
+                IF v = 'refuse' THEN RAISE EXCEPTION 'row %', id; END IF;
+                IF v = 'die' THEN PERFORM pg_terminate_backend(pg_backend_pid()), pg_sleep(60); END IF;
+                IF v ~ '^[0-9]' AND nextval('attempts') = 1 THEN RAISE EXCEPTION 'once' USING ERRCODE = v; END IF;
+                RETURN true;
             END $$;
-            CREATE TRIGGER mood BEFORE INSERT ON t FOR EACH ROW EXECUTE FUNCTION mood();)");
+            CREATE TABLE t (id SERIAL PRIMARY KEY, v VARCHAR(20) CHECK (mood(id, v)), sent TIMESTAMPTZ DEFAULT sending());)");
         describe(TCOLUMNKIND::TEXT);
     }
     std::string take_rows() const {
@@ -123,6 +125,7 @@ TEST_F(RoundTrips, AreSaved) {
 
 TEST_F(RoundTrips, WrongTextsFailWithTheSameWords) {
     database_.client("CREATE TABLE t (id INTEGER PRIMARY KEY, v TEXT); INSERT INTO t VALUES (1, 'a'); CREATE SEQUENCE s;"
+                     "CREATE VIEW total AS SELECT count(*) AS n FROM t;"
                      "CREATE FUNCTION wrong() RETURNS INTEGER LANGUAGE plpgsql AS"
                      " $$ BEGIN PERFORM nextval('s'); RETURN (SELECT 1 FROM nowhere); END $$;");
     describe(TCOLUMNKIND::TEXT);
@@ -132,7 +135,7 @@ TEST_F(RoundTrips, WrongTextsFailWithTheSameWords) {
              {"SELEC 1", "SELECT * FROM nowhere", "SELECT nothing FROM t", "SELECT 'x'::int", "SELECT 'open", "SELECT ?",
               "SELECT no.f()", "SELECT max(id) FROM t FOR UPDATE", "SELECT v::int FROM t", "SELECT 1 / (id - 1) FROM t",
               "SELECT wrong()", "INSERT INTO t VALUES (1, 'b')", "SELEC 1; SELECT 2", "SELECT 1; SELEC 2", "SELECT FROM FROM",
-              "SELECT {fn now(}"}) {
+              "SELECT {fn now(}", "UPDATE total SET n = 1"}) {
             EXPECT_EQ(both_ways([&] { return select(text); })[0], "failed") << text;
         }
         for (const std::string text :
@@ -151,7 +154,7 @@ TEST_F(RoundTrips, WrongTextsFailWithTheSameWords) {
     const global::TUNIVAL row = record_of(numbered(1));
     const TWHERE keys = Where_Keys(*columns_, row, connection_);
     both_ways([&] { return read(keys); });
-    both_ways([&] { return insert(numbered(9)); });
+    both_ways([&] { return insert(numbered(99)); });
     both_ways([&] { return std::to_string(UpdateRecord({*columns_, row}, keys, connection_, script_.caller)); });
     both_ways([&] { return std::to_string(DeleteRecord(*columns_, keys, connection_, script_.caller)); });
 }
@@ -187,11 +190,57 @@ TEST_F(RoundTrips, AnInsertNamesItsRow) {
     }
 }
 
+TEST_F(RoundTrips, NoRowIsRepeatedWhereThatLeavesTraces) {
+    database_.client(R"(
+        CREATE SEQUENCE s;
+        CREATE DOMAIN counter AS INTEGER DEFAULT nextval('s');
+        CREATE FUNCTION counted() RETURNS BOOLEAN LANGUAGE sql AS $$ SELECT nextval('s') > 0 $$;
+        CREATE FUNCTION count_row() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN PERFORM counted(); RETURN new; END $$;)");
+    Table rows = numbered(60);
+    rows[49][0] = value(INT, 7);
+    for (const std::string change :
+         {"ALTER TABLE t ADD n SERIAL",
+          "DROP TABLE part; ALTER TABLE t ADD n INT GENERATED ALWAYS AS IDENTITY; CREATE TABLE part PARTITION OF t DEFAULT",
+          "ALTER TABLE t ADD n counter",
+          "ALTER TABLE t ADD n TIMESTAMPTZ DEFAULT statement_timestamp(); CREATE UNIQUE INDEX ON part (n)",
+          "ALTER TABLE part ADD CHECK (counted())", "CREATE RULE r AS ON INSERT TO t DO ALSO SELECT counted()",
+          "CREATE TRIGGER c BEFORE INSERT ON part FOR EACH ROW EXECUTE FUNCTION count_row()",
+          "ALTER TABLE t RENAME TO hidden; ALTER TABLE hidden ADD n SERIAL; CREATE VIEW t AS SELECT id, v FROM hidden"}) {
+        SCOPED_TRACE(change);
+        database_.client("DROP TABLE IF EXISTS t; CREATE TABLE t (id INTEGER PRIMARY KEY, v TEXT) PARTITION BY RANGE (id);"
+                         "CREATE TABLE part PARTITION OF t DEFAULT;");
+        describe(TCOLUMNKIND::TEXT);
+        database_.client(change + ";");
+        // The server counts a row that is rolled back, too, by the room that it takes.
+        const Transcript seen = both_ways([&] {
+            database_.client("TRUNCATE part;");
+            const std::string result = insert(rows);
+            return result + database_.client("INSERT INTO t (id) VALUES (0); SELECT ctid FROM part;");
+        });
+        EXPECT_TRUE(seen[0].starts_with("failed") && seen[0].ends_with("(0,51)\n")) << seen[0];
+    }
+}
+
+// A second try would succeed here.
+TEST_F(RoundTrips, AnInterruptedInsertIsNotRepeated) {
+    make_moody_table();
+    for (const char* const state : {"57014", "55P03", "40P01"}) { // cancelled or out of time, no lock, deadlock
+        Table rows = numbered(300);
+        rows[201][1] = value(state);
+        const Transcript seen = both_ways([&] {
+            database_.client("ALTER SEQUENCE attempts RESTART;");
+            const std::string result = insert(rows);
+            return result + " " + take_rows();
+        });
+        EXPECT_TRUE(seen[0].starts_with("failed 0|")) << state << " " << seen[0];
+    }
+}
+
 TEST_F(RoundTrips, AnInsertInATransactionLeavesEarlierWorkAlone) {
     make_moody_table();
     connection_.auto_commit = false;
     ASSERT_EQ(insert({{value(INT, 5), value("earlier")}}), "done");
-    EXPECT_EQ(insert(numbered(9)), "failed");
+    EXPECT_EQ(insert(numbered(99)), "failed");
     EXPECT_TRUE(Commit(connection_));
     EXPECT_EQ(database_.client("SELECT v FROM t WHERE id = 5;"), "earlier\n");
 }
@@ -227,11 +276,11 @@ TEST_F(RoundTrips, ValuesMeanTheSame) {
         {TCOLUMNKIND::TEXT,
          {value(""), value("1"), value("-2.5"), value("1),(2"), value("it's \\ ?; {fn x} --\r\n\u00DAst\u00ED \U0001F600"),
           value("ab    "), value("2024-01-02 03:04:05.678"), value("{1}"), value(std::string(5000, '\'')), null(TXT)}}};
-    database_.client("CREATE TYPE letters AS ENUM ('1', 'ab');");
+    database_.client("CREATE TYPE letters AS ENUM ('1', 'ab'); CREATE DOMAIN positive AS INTEGER CHECK (value > 0);");
     for (const std::string type :
-         {"BOOLEAN", "SMALLINT", "INTEGER",    "BIGINT",  "NUMERIC(10,3)", "REAL",        "DOUBLE PRECISION",
-          "MONEY",   "TEXT",     "VARCHAR(4)", "CHAR(4)", "TIMESTAMP",     "TIMESTAMPTZ", "DATE",
-          "TIME",    "INTERVAL", "BYTEA",      "JSONB",   "INTEGER[]",     "letters"}) {
+         {"BOOLEAN",    "SMALLINT", "INTEGER",   "BIGINT",      "NUMERIC(10,3)", "REAL", "DOUBLE PRECISION", "MONEY", "TEXT",
+          "VARCHAR(4)", "CHAR(4)",  "TIMESTAMP", "TIMESTAMPTZ", "DATE",          "TIME", "INTERVAL",         "BYTEA", "JSONB",
+          "INTEGER[]",  "letters",  "positive",  "OID",         "BIT(1)",        "UUID"}) {
         database_.client("DROP TABLE IF EXISTS t; CREATE TABLE t (id INTEGER, v " + type + ");");
         for (const auto& [kind, values] : kinds) {
             describe(kind, "2");
@@ -239,9 +288,10 @@ TEST_F(RoundTrips, ValuesMeanTheSame) {
                 SCOPED_TRACE(type + " " + expected({{each}})[0].substr(0, 60));
                 const global::TUNIVAL row = record_of({{value(INT, 7), each}});
                 const TWHERE keys = Where_Keys(*columns_, row, connection_);
-                const Row empty{value(INT, 1), null(each.kind())};
+                Table rows(20, {value(INT, 1), null(each.kind())});
+                rows.back() = {value(INT, 2), each};
                 both_ways([&] {
-                    std::string seen = insert({empty, empty, {value(INT, 2), each}});
+                    std::string seen = insert(rows);
                     if (keys.keys.key_mode) seen += read(keys);
                     seen += std::to_string(UpdateRecord({*columns_, row}, keys, connection_, script_.caller));
                     seen += select("SELECT id || ' ' || md5(v::text) FROM t WHERE id > 1");
