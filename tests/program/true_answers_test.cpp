@@ -180,6 +180,14 @@ TEST_F(TrueAnswersOfPostgresql, SelectsByAConnectStringUseTheirConnectionsAgain)
     EXPECT_LT(sessions.size(), 20u); // a few: the answer leaves before the connection is free
 }
 
+TEST_F(TrueAnswersOfMariadb, ARequestThatIsNotRepeatedAfterARepairKeepsTheDriversWords) {
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect({{"upsert T ('a', 1)", "OK"}});
+    const std::string session = run("select PLANT INT SELECT CONNECTION_ID()").rows.at(0).at(0);
+    database.client("KILL " + session + ";");
+    expect_failure("upsert T ('a', 3)", "(08S01)");
+}
+
 // --- transactions
 
 TEST_F(TrueAnswersOfPostgresql, ACommitFailsWhenItsSessionHasEndedUnnoticed) {
@@ -198,15 +206,51 @@ TEST_F(TrueAnswersOfPostgresql, NoCommitSucceedsForWorkThatASyntaxErrorHasTakenB
     expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
     expect_failure("execute in SELEKT 1", "42601");
     expect_failure("commit t");
+    expect({{"execute in DELETE FROM t", "OK, 2 rows"}});
+    expect_failure("execute in CREATE ROLE public", "42939"); // the parser's too
+    expect_failure("commit t");
     EXPECT_EQ(rows(), at_first);
 
-    // These leave the earlier work alone.
+    // These have no earlier work, or leave it alone.
+    for (int turn = 0; turn < 2; ++turn) expect_failure("execute in SELEKT 1", "42601");
     expect({{"insert T@t ('n', 4)", "OK"}});
+    expect_failure("execute in INSERT INTO t VALUES ('o', 5, 6)", "42601");
     expect_failure("execute in INSERT INTO nowhere VALUES (1)", "42P01");
     expect_failure("select PLANT@t INT SELECT FROM FROM", "42601");
     expect_failure("read T@t where v = = 1", "42601");
     expect({{"commit t", "OK"}});
     EXPECT_EQ(rows(), at_first + "n|4\n"s);
+}
+
+TEST_F(TrueAnswersOfPostgresql, NoSettingOfTheDriverLosesWorkUnnoticed) {
+    const auto fails_the_commit = [&](const std::string& setting, const std::string& request, const std::string& rest) {
+        const std::string table = "T_" + setting.substr(0, setting.find('=')), source = "D_" + table;
+        run("database " + source + " " + database.data_source_with(setting + "\n"));
+        run("table " + table + " " + source + " ROW t");
+        expect({{"begin t " + source, "OK"}, {"insert " + table + "@t ('m', 3)", "OK"}});
+        expect_failure(request + " " + table + "@t " + rest);
+        expect_failure("commit t");
+    };
+    fails_the_commit("UseDeclareFetch=1", "select", "INT SELECT FROM FROM");
+    fails_the_commit("UseServerSidePrepare=0", "read", "where v = = 1");
+    fails_the_commit("Protocol=7.4-1", "insert", "('a', 4)");
+    // With the last one, a row that is there takes the new ones before it along.
+    expect({{"upsert T_Protocol ('a', 1)", "OK"}});
+    expect_failure("upsert T_Protocol ('m', 3), ('a', 4)", "23505");
+    EXPECT_EQ(rows(), at_first);
+}
+
+TEST_F(TrueAnswersOfPostgresql, ACopyThroughTheClientIsRefusedAndHarmsNothing) {
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
+    for (const std::string road : {"execute c ", "execute in ", "execute in DELETE FROM t; ", "select PLANT@t TXT ",
+                                   "prepare in TXT ", "call in (1) ", "delete T@t where v > 0; "}) {
+        for (const char* const copy : {"COPY t TO STDOUT", "/* in */ copy t from stdin"})
+            expect_failure(road + copy, "not possible through ODBC");
+    }
+    expect({{"execute in COPY t TO '/dev/null'", "OK, 3 rows"},
+            {"execute in COPY t FROM PROGRAM 'echo COPY t TO STDOUT,4' CSV", "OK, 1 rows"},
+            {"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "m|3\nCOPY t TO STDOUT|4\n"s);
 }
 
 TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
@@ -247,6 +291,32 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {
     expect_failure("commit small");
     expect({{"rollback large", "OK"}});
     EXPECT_EQ(rows(), at_first);
+}
+
+TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterOtherErrorsThatHaveTakenItsWorkBack) {
+    database.client(R"(DELIMITER //
+        CREATE PROCEDURE p() BEGIN
+            DECLARE EXIT HANDLER FOR SQLEXCEPTION BEGIN ROLLBACK; RESIGNAL; END;
+            INSERT INTO t VALUES ('a', 0);
+        END//
+    )");
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
+    expect_failure("execute in CALL p()", "Duplicate");
+    expect_failure("commit t");
+
+    expect({{"execute in SET innodb_snapshot_isolation = ON", "OK, 0 rows"},
+            {"insert T@t ('m', 3)", "OK"},
+            {"read T@t where v = 2", "OK\nz|2"}});
+    database.client("INSERT INTO t VALUES ('o', 5);");
+    expect_failure("upsert T@t ('o', 6)", "has changed since last read");
+    expect_failure("commit t");
+
+    // These leave the earlier work alone; the last one commits it.
+    expect({{"insert T@t ('n', 4)", "OK"}});
+    expect_failure("insert T@t ('a', 0)", "Duplicate");
+    expect_failure("execute in DROP TABLE nowhere", "42S02");
+    expect({{"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "n|4\no|5\n"s);
 }
 
 // --- procedures and names of MariaDB

@@ -44,6 +44,8 @@ void forget_handles(TDBCONNECTION& connection) {
     connection.connected = false;
     connection.commit_pending = false;
     connection.rollback_pending = false;
+    connection.has_work = false;
+    connection.outlasts_refused_rows = false;
     connection.is_transaction_void = false;
     connection.is_unusable = false;
 }
@@ -307,7 +309,7 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     }
     const SQLRETURN result = SQLTransact(connection.environment, connection.handle, completion);
     if (SQL_SUCCEEDED(result)) {
-        connection.commit_pending = connection.rollback_pending = connection.is_transaction_void = false;
+        connection.commit_pending = connection.rollback_pending = connection.has_work = connection.is_transaction_void = false;
         release_held_statements(connection);
         return result == SQL_SUCCESS;
     }
@@ -317,6 +319,29 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
         log_failure(connection, completion,
                     sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr).text);
     return false;
+}
+
+// Asks the server a question whose answer is 1 for a transaction that goes on. Without an answer nobody can vouch for it.
+bool goes_on(TDBCONNECTION& connection, std::string_view question) {
+    Statement statement;
+    std::int64_t answer = 0;
+    return MyAllocStmt(connection, statement) == SQL_SUCCESS && SQL_SUCCEEDED(statement.execute(SqlText(question))) &&
+           Fetch_Integer(connection, statement, answer) == SQL_SUCCESS && answer == 1;
+}
+
+// Where the driver has no transaction, it sends its BEGIN and this text as one, and the server gives both the same time. VALUES
+// never becomes a cursor.
+bool has_driver_rolled_back(TDBCONNECTION& connection) {
+    return connection.driver.rolls_back_unasked && connection.has_work &&
+           !goes_on(connection, "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
+}
+
+// Behind an error of the driver's own, which has no number, results may be pending. A wrong text or name ends no transaction,
+// but a statement that defines something has committed it before. Only MariaDB reads the comment.
+bool has_server_rolled_back(TDBCONNECTION& connection) {
+    return connection.driver.errors_end_transactions && connection.has_work && threadvalue::SQLERROR_ATTRIBUTE > 0 &&
+           !threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(42") &&
+           !goes_on(connection, "SELECT /*M! @@in_transaction AND */ 1");
 }
 
 // A locale's characters are UTF-8 when two bytes of it are one character.
@@ -441,9 +466,22 @@ bool has_lost_transaction(TDBCONNECTION& connection) {
     // A transaction can begin only where there is none. The new one is what the driver believes to be open.
     const bool is_lost =
         (driver.deadlock_ends_transaction && threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)")) ||
-        (driver.ends_transactions_unasked && Exec_Direct_Once(connection, "BEGIN"));
+        (driver.ends_transactions_unasked && Exec_Direct_Once(connection, "BEGIN")) || has_driver_rolled_back(connection) ||
+        has_server_rolled_back(connection);
     if (is_lost && !connection.auto_commit) connection.is_transaction_void = true;
     return is_lost;
+}
+
+bool has_lost_transaction_with_row(TDBCONNECTION& connection) {
+    // A row calls no procedure that could roll back. The numbers: changed since it was read, waited too long, too many locks.
+    const std::int32_t number = threadvalue::SQLERROR_ATTRIBUTE;
+    if (connection.driver.errors_end_transactions && number != 1020 && number != 1205 && number != 1206) return false;
+    const bool breaks_constraint = threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(23");
+    if (breaks_constraint && connection.outlasts_refused_rows) return false;
+    if (has_lost_transaction(connection)) return true;
+    if (breaks_constraint && connection.driver.rolls_back_unasked && connection.has_work)
+        connection.outlasts_refused_rows = true;
+    return false;
 }
 
 bool ending_closes_cursors(const TDBCONNECTION& connection) {

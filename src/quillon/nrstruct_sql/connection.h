@@ -66,6 +66,9 @@ struct TDBCONNECTION {
     bool reopened = false;         // set by the worker's repair, cleared by the worker after the request
     bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
     bool rollback_pending = false; // the transaction holds nothing but what `only_reads` has executed, and is never committed
+    bool has_work = false;         // something has been executed in the current transaction
+    // A transaction of this session has been seen to go on behind a refused row.
+    bool outlasts_refused_rows = false;
     // The database has rolled back a part of the client's transaction, so it cannot be committed.
     bool is_transaction_void = false;
     // A rollback has failed, or the driver calls it dead: broken until it is closed, whatever a probe says.
@@ -112,8 +115,12 @@ bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
 
 // After a statement has failed and its diagnostics are the thread's last SQL error: whether the database has taken back the
-// whole transaction with it. A client's transaction is void from then on.
+// whole transaction with it. A client's transaction is void from then on. The database may be asked, so nothing else must have
+// been executed since the failure.
 bool has_lost_transaction(TDBCONNECTION& connection);
+// The same after a row of an insert, whose refusal is no failure of the request. A session takes all of those alike, so it is
+// not asked again once a transaction has outlasted one.
+bool has_lost_transaction_with_row(TDBCONNECTION& connection);
 
 // Whether the end of the current transaction would close the open cursors.
 bool ending_closes_cursors(const TDBCONNECTION& connection);

@@ -53,6 +53,13 @@ bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) 
         if (threadvalue::SQLERROR_ATTRIBUTE == 0) threadvalue::SQLERROR_ATTRIBUTE = 1;
         return false;
     }
+    // A repair has taken the statement away, and the new session knows nothing of its failure.
+    const bool is_gone = statement.opening() != 0 && statement.opening() != connection.opening;
+    if (is_gone && !threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty()) return true;
+    if (!statement.refusal().empty()) {
+        threadvalue_errormsg::Set_SQL_Error(0, statement.refusal());
+        return true;
+    }
     sql_3x::utils::Diagnostics read =
         sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
     threadvalue::SQLERROR_ATTRIBUTE = read.code;
@@ -70,6 +77,11 @@ void Handle_Error(TDBCONNECTION& connection, const Statement& statement, std::st
 
 void Handle_Stmt_Error(TDBCONNECTION& connection, const Statement& statement, const Caller& caller) {
     Handle_Error(connection, statement, description(caller), caller);
+}
+
+void Handle_Remark(TDBCONNECTION& connection, const Statement& statement, const Caller& caller) {
+    connection.broken = true;
+    if (Get_Diag_Text(connection, statement)) Report_Text_Error(connection, threadvalue_errormsg::SQLERROR_ATTRIBUTE, caller);
 }
 
 void ErrorReport(const TDBCONNECTION& connection, std::string_view text, std::string_view operation_text,

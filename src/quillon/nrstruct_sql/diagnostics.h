@@ -30,7 +30,8 @@ void trace_sql(const TDBCONNECTION& connection, const Text& text) {
 }
 
 // Reads the driver's diagnostics of the statement, of the connection for an empty one, into the thread's last SQL error
-// (process/threads/last_sql_error.h). False, and a code of 1 where there was none, when the connection is not open.
+// (process/threads/last_sql_error.h). False, and a code of 1 where there was none, when the connection is not open. Of a
+// statement that has gone with a repair, what was read before stays.
 bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement);
 
 // The standard reactions to a failed ODBC call: mark the connection broken, read the diagnostics and, if there were any to
@@ -38,6 +39,8 @@ bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement);
 void Handle_Error(TDBCONNECTION& connection, const Statement& statement, std::string_view operation_text, const Caller& caller);
 // The worker context describes the request.
 void Handle_Stmt_Error(TDBCONNECTION& connection, const Statement& statement, const Caller& caller);
+// The same for a call that has succeeded with a remark, which ends no transaction.
+void Handle_Remark(TDBCONNECTION& connection, const Statement& statement, const Caller& caller);
 
 // Reports a text in place of the driver's diagnostics, with an operation text of the caller's own or with the description of
 // the worker context. Of `caller`, the first reads only who wants to see it.

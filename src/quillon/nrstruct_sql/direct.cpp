@@ -108,7 +108,9 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::ini
     if (statement.allocate(connection) != SQL_SUCCESS) return false;
     if (!Bind_Texts(connection, statement, values, parameters)) return false;
     const SQLRETURN result = statement.execute(sql);
-    return SQL_SUCCEEDED(result) || result == SQL_NO_DATA; // which says that there was no row to change
+    if (SQL_SUCCEEDED(result) || result == SQL_NO_DATA) return true; // which says that there was no row to change
+    if (connection.driver.rolls_back_unasked && !connection.auto_commit) has_lost_transaction(connection);
+    return false;
 }
 
 std::int32_t Replace_Par_Markers(std::string& text) {

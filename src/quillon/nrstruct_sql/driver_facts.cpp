@@ -32,6 +32,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .calls_block_connection = like_mysql,
         .prepare_checks_nothing = postgresql,
         .sends_arrays_at_once = postgresql,
+        .hangs_in_client_copy = postgresql,
 
         .cannot_edit_by_cursor = driver.kind == UNKNOWN || driver.kind == MYSQL,
         .commits_edits_later = driver.kind == MSACCESS || driver.kind == MSSQL,
@@ -45,6 +46,8 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,
         .deadlock_ends_transaction = like_mysql || driver.kind == MSSQL,
         .ends_transactions_unasked = sqlite,
+        .errors_end_transactions = like_mysql,
+        .rolls_back_unasked = postgresql,
         .syntax_error_rolls_back = postgresql,
         .has_read_only_transactions = postgresql,
         .counts_deleted_rows = like_mysql,

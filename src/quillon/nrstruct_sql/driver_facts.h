@@ -38,6 +38,7 @@ struct DriverFacts {
     bool calls_block_connection = false;   // nothing else works until all results of a procedure are taken
     bool prepare_checks_nothing = false;   // and costs round trips later: what runs once is executed directly
     bool sends_arrays_at_once = false;     // many rows of parameters need few round trips
+    bool hangs_in_client_copy = false;     // or loses its session: such a text is refused
 
     // --- edits through a cursor
     bool cannot_edit_by_cursor = false;   // loses parts of the row, or calls an edit done that is not
@@ -53,6 +54,8 @@ struct DriverFacts {
     bool rollback_closes_cursors = false;
     bool deadlock_ends_transaction = false;
     bool ends_transactions_unasked = false; // after a failed statement, and the driver does not notice
+    bool errors_end_transactions = false;   // some of the server's, and those that a procedure passes on behind a ROLLBACK
+    bool rolls_back_unasked = false;        // after some failed statements, and after all with some settings
     bool syntax_error_rolls_back = false;   // the whole transaction, without a word, unless the text was prepared
     bool has_read_only_transactions = false;
     bool counts_deleted_rows = false; // a transaction still sees what others have deleted, unless its SELECT locks

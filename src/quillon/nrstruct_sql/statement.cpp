@@ -4,6 +4,7 @@
 
 #include "base/checked.h"
 #include "foundation/text/order_by.h"
+#include "quillon/nrstruct_sql/client_copy.h"
 #include "quillon/nrstruct_sql/column_kinds.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
@@ -48,6 +49,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     handle_ = std::exchange(other.handle_, nullptr);
     opening_ = std::exchange(other.opening_, 0);
     kept_ = std::exchange(other.kept_, std::nullopt);
+    refusal_ = std::exchange(other.refusal_, {});
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
 }
@@ -69,6 +71,7 @@ SQLRETURN Statement::allocate(TDBCONNECTION& connection) {
 void Statement::free() {
     if (!handle_) return;
     kept_.reset();
+    refusal_ = {};
     if (connection_->held_open.contains(handle_)) {
         SQLFreeStmt(handle_, SQL_UNBIND);
         SQLFreeStmt(handle_, SQL_RESET_PARAMS);
@@ -84,6 +87,9 @@ void Statement::free() {
 SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const {
     if (!handle_) return SQL_INVALID_HANDLE;
     const DriverFacts& driver = connection_->driver;
+    const bool is_refused = driver.hangs_in_client_copy && copies_through_client(sql.text_);
+    refusal_ = is_refused ? "COPY from STDIN or to STDOUT is not possible through ODBC" : "";
+    if (is_refused) return SQL_ERROR;
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
     if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
@@ -101,26 +107,21 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
     return SQL_SUCCESS;
 }
 
-SQLRETURN Statement::execute(const SqlText& sql) const {
-    const SQLRETURN result = send(sql, SQLExecDirect, SQLExecDirectW);
-    if (result != SQL_ERROR || !syntax_error_loses_work(*connection_)) return result;
-    // What the server's parser raises: syntax, window frame, feature, escape, encoding, precision. These can also come later,
-    // with the work still there: the commit then fails needlessly, which is the lesser harm.
-    constexpr std::string_view states[] = {"(42601)", "(42P20)", "(0A000)", "(22025)", "(22021)", "(22023)"};
-    const std::string text = sql_3x::utils::Get_Error_Text(nullptr, nullptr, handle_).text;
-    if (std::ranges::any_of(states, [&](std::string_view state) { return text.starts_with(state); }))
-        connection_->is_transaction_void = true;
-    return result;
+SQLRETURN Statement::note_work(SQLRETURN executed) const {
+    if (SQL_SUCCEEDED(executed) || executed == SQL_NO_DATA) connection_->has_work = true;
+    return executed;
 }
 
+SQLRETURN Statement::execute(const SqlText& sql) const { return note_work(send(sql, SQLExecDirect, SQLExecDirectW)); }
+
 SQLRETURN Statement::execute() const {
-    if (!kept_) return SQLExecute(handle_);
+    if (!kept_) return note_work(SQLExecute(handle_));
     const SQLRETURN result = execute(*kept_);
     if (result != SQL_ERROR || !has_failed_unprepared()) return result;
     // Nothing has been executed. The driver has other words for a wrong text that was prepared, and scripts know those.
     SQLFreeStmt(handle_, SQL_CLOSE);
     const SQLRETURN prepared = prepare(*kept_);
-    return SQL_SUCCEEDED(prepared) ? SQLExecute(handle_) : prepared;
+    return SQL_SUCCEEDED(prepared) ? note_work(SQLExecute(handle_)) : prepared;
 }
 
 // Whether the kept text has failed for what is wrong with itself, and not in its execution: the server does not even describe
@@ -193,6 +194,7 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
         },
         [&] { return execution.error_text(""); });
     if (outcome == Outcome::failed) return false;
+    connection.has_work = true; // also where data have ended the execution
     std::int32_t number = 0;
     do {
         if (execution.look && !execution.look(++number, returned)) return false;

@@ -61,6 +61,9 @@ public:
     SQLRETURN allocate(TDBCONNECTION& connection);
     void free(); // nothing for an empty one; its cursor goes with it, one that is `held_open` after its transaction
 
+    // Why its last text has failed without reaching the driver, which has no diagnostics then; else empty.
+    std::string_view refusal() const { return refusal_; }
+
     // The only ways by which an SQL text gets to a driver.
     SQLRETURN prepare(const SqlText& sql) const { return send(sql, SQLPrepare, SQLPrepareW); }
     // The same. But a text for one execution may be only kept, where that saves round trips: nobody may ask the driver about
@@ -76,12 +79,14 @@ public:
 
 private:
     SQLRETURN send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
+    SQLRETURN note_work(SQLRETURN executed) const;
     bool has_failed_unprepared() const;
 
     TDBCONNECTION* connection_ = nullptr; // set while there is a handle
     SQLHSTMT handle_ = nullptr;
     std::uint64_t opening_ = 0;
     std::optional<SqlText> kept_; // in place of a preparation
+    mutable std::string_view refusal_;
 };
 
 // Gives the statement a new handle with the connection's time-out; the old one is freed. On any result but SQL_SUCCESS it is

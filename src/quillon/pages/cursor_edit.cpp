@@ -121,7 +121,10 @@ private:
         status() = SQL_ROW_SUCCESS; // it may be that of an earlier edit
         const SQLRETURN result = SQLSetPos(statement.handle(), static_cast<SQLSETPOSIROW>(row_), change, SQL_LOCK_NO_CHANGE);
         const bool is_conflict = result == SQL_SUCCESS_WITH_INFO && has_conflict(statement);
-        if (SQL_SUCCEEDED(result) && !is_conflict && status() != SQL_ROW_ERROR) return result;
+        if (SQL_SUCCEEDED(result) && !is_conflict && status() != SQL_ROW_ERROR) {
+            connection_.has_work = true;
+            return result;
+        }
         if (connection_.driver.failed_edit_rolls_back && !connection_.auto_commit && change != SQL_DELETE && !is_conflict)
             connection_.is_transaction_void = true;
         return SQL_ERROR;

@@ -55,7 +55,7 @@ std::optional<SQLLEN> execute(const Operation& operation, const Statement& state
         }
         if (returned == SQL_SUCCESS_WITH_INFO) {
             operation.connection.last_error = error_text(" (Succ_With_Info)");
-            Handle_Stmt_Error(operation.connection, statement, operation.caller);
+            Handle_Remark(operation.connection, statement, operation.caller);
         }
         SQLRowCount(statement.handle(), &affected);
         return true;
@@ -255,7 +255,7 @@ private:
     // A deadlock, a lost connection or a trigger that rolls back takes the rows before this one along.
     bool has_ended_transaction() const {
         const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with its state: "(40001)"
-        return error.starts_with("(40") || error.starts_with("(08") || has_lost_transaction(connection_);
+        return error.starts_with("(40") || error.starts_with("(08") || has_lost_transaction_with_row(connection_);
     }
 
     Inserted give_up() {

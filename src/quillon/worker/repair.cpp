@@ -27,7 +27,11 @@ bool WorkerConnection::repair(const Statement& failed) {
     const auto log = [&](std::string_view text, ConsoleFile file = ConsoleFile::log) {
         if (!Quiet) Log_Request_Error(con, text, file);
     };
-    if (!Quiet) Handle_Stmt_Error(con, failed, caller());
+    if (!Quiet) {
+        Handle_Stmt_Error(con, failed, caller());
+    } else if (!con.auto_commit && Get_Diag_Text(con, failed)) {
+        has_lost_transaction(con); // a second attempt may succeed, and hide it
+    }
     if (Reopened) {
         con.broken = true; // it is looked at after the request
         return false;

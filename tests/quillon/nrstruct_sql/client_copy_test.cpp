@@ -1,0 +1,37 @@
+#include "quillon/nrstruct_sql/client_copy.h"
+
+#include <gtest/gtest.h>
+
+using nrstruct_sql::copies_through_client;
+
+TEST(ClientCopy, IsFoundWhereverPostgresqlFindsIt) {
+    for (const char* const text : {
+             "copy t (a, b) from Stdin with (format csv)",
+             "COPY BINARY t TO STDIN",
+             "COPY(SELECT ')' FROM t)TO/**/STDOUT",
+             "-- it's\r/* a /* nested */ one's */ COPY \"a\"\";\" TO\n-- where\nSTDOUT",
+             "SELECT $$'$$, $a1$ $$ $a1$, $1; COPY t TO STDOUT",
+             "SELECT 1 AS a$$; COPY t TO STDOUT; SELECT 1 AS b$$",
+             "SELECT '\\', E'\\'', e'a'\n'\\'', date'\\'; COPY t TO STDOUT",
+             "SELECT '\\''; COPY t TO STDOUT", // without standard_conforming_strings
+             "{oj COPY t TO STDOUT}",
+         })
+        EXPECT_TRUE(copies_through_client(text)) << text;
+}
+
+TEST(ClientCopy, IsNotFoundInFilesTextsAndNames) {
+    for (const char* const text : {
+             "COPY t TO 'stdout'",
+             "COPY stdin FROM '/stdin' -- not FROM STDIN",
+             "COPY (SELECT * FROM stdin) TO PROGRAM 'cat'",
+             "COPY t TO '/f'; SELECT copy FROM stdin",
+             "SELECT '; COPY t TO STDOUT', E'\\'; COPY t TO STDOUT' AS \"; COPY t TO STDOUT\"",
+             "SELECT $x$ $$; COPY t TO STDOUT $x$ /* /**/ ; COPY t TO STDOUT */",
+             "",
+             "COPY t TO E'\\",
+             "/*",
+             "$a",
+             "{",
+         })
+        EXPECT_FALSE(copies_through_client(text)) << text;
+}
