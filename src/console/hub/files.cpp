@@ -189,7 +189,7 @@ ByteFile Files::create(File& file, const std::string& path) {
 
 void Files::check_size(File& file) {
     const auto now = std::chrono::steady_clock::now();
-    if (last_size_check_ && now - *last_size_check_ < size_check_period.load()) return;
+    if (file.last_size_check && now - *file.last_size_check < size_check_period.load()) return;
     const std::uint32_t setting = registrykey::Read_DWORD(registrykey::Base_Key() + "Max_Log_Size", 10);
     const std::int32_t limit = std::min(checked::to<std::int32_t>(setting), 1000);
     if (limit == 0) return; // and looks again after the next line
@@ -205,7 +205,7 @@ void Files::check_size(File& file) {
         os_services::Delete_File(paths.overflow);
         os_services::Rename_File(paths.history, paths.overflow);
     }
-    last_size_check_ = now;
+    file.last_size_check = now;
 }
 
 void Files::release() {

@@ -3,8 +3,8 @@
 //     [2026-12-15 10:20:30.125]W text
 //
 // Each line opens its file, appends to it and closes it: the files are complete at any time, and other programs may copy or
-// move them. A file begins with the header block. Once in 30 seconds the file just written is looked at: when it has grown too
-// large, it becomes the overflow file (see `LogPaths`), and a new one begins.
+// move them. A file begins with the header block. Each file is looked at after a line, once in 30 seconds: when it has grown
+// too large, it becomes the overflow file (see `LogPaths`), and a new one begins.
 //
 // Nothing here fails: a line that cannot be written is lost for its file, with a warning on the screen, and the next one tries
 // again.
@@ -75,6 +75,7 @@ private:
         std::string directory;
         std::string name;
         bool begins = true; // the header block is due
+        std::optional<std::chrono::steady_clock::time_point> last_size_check;
     };
     struct HeldLine {
         std::string text;
@@ -96,7 +97,6 @@ private:
     std::array<File, 3> files_;
     std::array<std::string, 5> Pending_Text_; // by kind: the pieces of a line that has not ended
     bool Log_Written_ = false;                // this run's log has begun
-    std::optional<std::chrono::steady_clock::time_point> last_size_check_;
     bool holding_ = false;
     std::vector<HeldLine> Held_File_Lines_;
 };

@@ -102,6 +102,16 @@ TEST_F(LogFiles, RollOverWhenTheyHaveGrownTooLarge) {
     EXPECT_EQ(lines(overflow).size(), 3U);
 }
 
+// With the merge, every line of the log comes right after one of the debug file.
+TEST_F(LogFiles, RollOverEachByItself) {
+    set_size_limit(1);
+    switch_category(cono::categories.file_debug, true);
+    switch_category(cono::categories.file_debug_merge, true);
+    run(std::string(1'000'000, 'x'));
+    EXPECT_TRUE(exists("QLN-SELF.his.debug.bak"));
+    EXPECT_TRUE(exists(overflow));
+}
+
 TEST_F(LogFiles, FollowTheSizeLimitOfTheSettings) {
     const std::string large(1'000'000, 'x');
     set_size_limit(0);
