@@ -89,6 +89,33 @@ TEST_P(OfAll, ARealKeyFindsItsDecimalRow) {
     EXPECT_EQ(database.client("SELECT v FROM d;"), "100000\n");
 }
 
+TEST_F(TrueAnswersOfMariadb, AValueThatTheServerRefusesWithAWarningsStateFails) {
+    database.client(R"(CREATE TABLE e (id INTEGER PRIMARY KEY, state ENUM('on', 'off')); INSERT INTO e VALUES (1, 'on');
+        DELIMITER //
+        CREATE PROCEDURE p() BEGIN DELETE FROM t; SELECT 1; INSERT INTO e VALUES (2, 'ajar'); END//
+    )");
+    run("structure STATE id:INT state:TEXT");
+    run("table E PLANT STATE e");
+    expect({{"connect d PLANT", "OK"}, {"prepare d INT INSERT INTO e VALUES (2, #PAR#)", "OK"}});
+    for (const char* const request :
+         {"insert E (2, 'off'), (3, 'ajar')", "update E (1, 'ajar')", "upsert E (2, 'off'), (3, 'ajar')", "bind d ('ajar')",
+          "call c ('ajar') INSERT INTO e VALUES (2, ?)", "execute c CALL p()", "select PLANT INT CALL p()"})
+        expect_failure(request, "Data truncated");
+    expect({{"execute c INSERT IGNORE INTO e VALUES (1, 'off')", "OK, 0 rows"}}); // a true warning
+    EXPECT_EQ(database.client("SELECT * FROM e;"), "1|on\n");
+    EXPECT_EQ(rows(), at_first);
+}
+
+TEST_F(TrueAnswersOfPostgresql, ATextForATimeIsReadByTheServer) {
+    database.client("CREATE TABLE w (seen TIMESTAMPTZ PRIMARY KEY, due TIME);");
+    run("structure TIMES seen:TEXT due:TEXT");
+    run("table W PLANT TIMES w");
+    expect({{"insert W ('2024-01-02T03:04:05+05:30', '1:02:03 PM'), ('2024-01-02T00:00:00Z', '12:00')", "OK"},
+            {"delete W ('2024-01-02T01:00:00+01')", "OK"}});
+    expect_failure("insert W ('2024-01-03', 'soon')", "22007");
+    EXPECT_EQ(database.client("SELECT seen AT TIME ZONE 'UTC', due FROM w;"), "2024-01-01 21:34:05|13:02:03\n");
+}
+
 TEST_P(OfAll, AParameterThatWasNeverSetIsANull) {
     m::db::CSQL_EXECPROC request;
     request.Handle = words.number("c");

@@ -22,6 +22,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .spells_reals_long = postgresql,
         .guesses_at_outputs = postgresql,
         .misplaces_outputs = mariadb,
+        .guesses_at_times = postgresql,
         .crashes_on_time_as_number = postgresql,
 
         .fetches_by_odbc_2 = driver.kind == ORACLE,
@@ -29,6 +30,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .only_goes_forward = driver.kind == MYSQL,
         .schema_is_catalogue = !driver.has_schemas && driver.has_catalogues,
         .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may descend from MySQL
+        .calls_errors_remarks = mariadb,
         .calls_block_connection = like_mysql,
         .prepare_checks_nothing = postgresql,
         .sends_arrays_at_once = postgresql,

@@ -27,6 +27,7 @@ struct DriverFacts {
     bool spells_reals_long = false;         // sends 20.7 as 20.699999999999999, which no decimal column equals
     bool guesses_at_outputs = false;        // converts an output of another type into any value
     bool misplaces_outputs = false;         // so they are read from the result in which the server sends them
+    bool guesses_at_times = false;          // makes some time of whatever is announced as one
     bool crashes_on_time_as_number = false; // so a time is never announced as one
 
     // --- statements and results
@@ -35,6 +36,7 @@ struct DriverFacts {
     bool only_goes_forward = false;        // has no scrollable cursor
     bool schema_is_catalogue = false;      // has no schemas: what stands before a table's name is a catalogue
     bool counts_changed_rows_only = false; // an UPDATE does not count a row that has the new values already
+    bool calls_errors_remarks = false;     // the server's errors with a state that begins as a warning's does
     bool calls_block_connection = false;   // nothing else works until all results of a procedure are taken
     bool prepare_checks_nothing = false;   // and costs round trips later: what runs once is executed directly
     bool sends_arrays_at_once = false;     // many rows of parameters need few round trips

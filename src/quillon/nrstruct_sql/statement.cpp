@@ -171,6 +171,13 @@ SQLRETURN MyAllocStmt(TDBCONNECTION& connection, Statement& statement) {
 
 // --- the steps of an operation
 
+// Such a driver passes on none of the server's warnings, and its own remarks have no number.
+bool Operation::is_remark_an_error(const Statement& statement) const {
+    constexpr std::int32_t first_of_server = 1000;
+    return connection.driver.calls_errors_remarks && statement &&
+           sql_3x::utils::Get_Error_Text(nullptr, nullptr, statement.handle()).code >= first_of_server;
+}
+
 Outcome Operation::after_failure(const Step& rules, const Statement& statement) const {
     if (rules.repair && caller.context && caller.context->repair(statement)) return Outcome::repaired;
     if (rules.report) Handle_Stmt_Error(connection, statement, caller);

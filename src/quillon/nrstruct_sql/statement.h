@@ -136,7 +136,8 @@ struct Operation {
         if (rules.position != Position::D_NONE) connection.position = rules.position;
         const SQLRETURN result = call();
         if (rules.position != Position::D_NONE) connection.position = rules.position + 1;
-        if (result == SQL_SUCCESS || (result == SQL_SUCCESS_WITH_INFO && rules.accept >= Accept::with_info))
+        if (result == SQL_SUCCESS) return Outcome::done;
+        if (result == SQL_SUCCESS_WITH_INFO && rules.accept >= Accept::with_info && !is_remark_an_error(statement))
             return Outcome::done;
         if (result == SQL_NO_DATA && rules.accept == Accept::no_data) return Outcome::no_data;
         connection.last_error = error_text();
@@ -164,6 +165,7 @@ struct Operation {
     void give_up(Statement& statement, Position first) const;
 
 private:
+    bool is_remark_an_error(const Statement& statement) const;
     Outcome after_failure(const Step& rules, const Statement& statement) const;
 };
 

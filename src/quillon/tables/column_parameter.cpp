@@ -27,6 +27,8 @@ ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& des
     const bool is_number = description.sql_type >= SQL_NUMERIC && description.sql_type <= SQL_DOUBLE;
     const bool stays_time = description.sql_type <= 0 || (is_number && connection.driver.crashes_on_time_as_number);
     if (kind != TCOLUMNKIND::TIMA || !stays_time) type.sql_type = static_cast<SQLSMALLINT>(description.sql_type);
+    const bool is_time = description.sql_type >= SQL_TYPE_DATE && description.sql_type <= SQL_TYPE_TIMESTAMP;
+    if (kind != TCOLUMNKIND::TIMA && is_time && connection.driver.guesses_at_times) type.sql_type = SQL_VARCHAR;
     if (kind == TCOLUMNKIND::TEXT) {
         type.column_size = static_cast<SQLULEN>(std::max(is_mssql ? description.precision : description.size, 0));
     } else if (is_mssql && kind == TCOLUMNKIND::TIMA) {
