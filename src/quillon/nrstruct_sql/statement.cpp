@@ -127,12 +127,14 @@ SQLRETURN Statement::execute() const {
 // Whether the kept text has failed for what is wrong with itself, and not in its execution: the server does not even describe
 // it. It is not asked after an interruption, nor where a function has raised the failure and could run again.
 bool Statement::has_failed_unprepared() const {
-    if (was_interrupted() || state_of(*this).starts_with("P0")) return false;
+    const std::string state = state_of(*this);
+    const bool is_the_drivers_own = state.starts_with("07") || state.starts_with("HY");
+    if (is_the_drivers_own || state.starts_with("P0") || was_interrupted()) return false;
     const SqlText hidden("/**/" + kept_->text_); // a driver that is set to parse would describe a SELECT by itself
     Statement trial;
     SQLSMALLINT columns = 0;
     return MyAllocStmt(*connection_, trial) == SQL_SUCCESS && SQL_SUCCEEDED(trial.prepare(hidden)) &&
-           SQLNumResultCols(trial.handle_, &columns) == SQL_ERROR && state_of(trial) == state_of(*this);
+           SQLNumResultCols(trial.handle_, &columns) == SQL_ERROR && state_of(trial) == state;
 }
 
 bool Statement::was_interrupted() const {

@@ -44,8 +44,8 @@ RowArrays::Result RowArrays::execute(const SqlText& sql, std::int32_t first_row,
     connection_.position = position;
     const std::optional<bool> is_unsuitable = leaves_traces();
     connection_.position = position + 1;
-    if (!is_unsuitable) return Result::failed;
-    if (*is_unsuitable) {
+    if (!is_unsuitable && (statement_.was_interrupted() || has_lost_transaction(connection_))) return Result::failed;
+    if (is_unsuitable.value_or(true)) { // not every user may read the catalogue
         statement_.free();
         return Result::unsuitable;
     }

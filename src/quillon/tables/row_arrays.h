@@ -22,7 +22,7 @@ public:
 
     enum class Result : std::uint8_t {
         done,       // each row, and without a remark
-        unsuitable, // the table is, and no row has been sent
+        unsuitable, // the table is, or may be, and no row has been sent
         failed,     // also for a value that its column cannot hold
     };
 

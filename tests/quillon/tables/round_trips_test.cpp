@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "process/threads/last_sql_error.h"
+#include "quillon/nrstruct_sql/direct.h"
 #include "quillon/tables/check.h"
 #include "quillon/tables/record_read.h"
 #include "quillon/tables/record_write.h"
@@ -219,6 +220,15 @@ TEST_F(RoundTrips, NoRowIsRepeatedWhereThatLeavesTraces) {
         });
         EXPECT_TRUE(seen[0].starts_with("failed") && seen[0].ends_with("(0,51)\n")) << seen[0];
     }
+}
+
+TEST_F(RoundTrips, AnInsertDoesWithoutTheCatalogue) {
+    database_.client("CREATE TABLE t (id INTEGER, v TEXT, n SERIAL); GRANT ALL ON t, t_n_seq TO PUBLIC;"
+                     "REVOKE SELECT ON pg_trigger FROM PUBLIC;");
+    describe(TCOLUMNKIND::TEXT);
+    ASSERT_TRUE(ExecDirect("SET ROLE pg_monitor", connection_, script_.caller).success);
+    EXPECT_EQ(both_ways([&] { return insert(numbered(50)); })[0], "done");
+    EXPECT_EQ(database_.client("SELECT count(*), max(n) FROM t;"), "100|100\n");
 }
 
 // A second try would succeed here.
