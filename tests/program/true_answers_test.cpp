@@ -207,6 +207,24 @@ TEST_F(TrueAnswersOfPostgresql, SelectsByAConnectStringUseTheirConnectionsAgain)
     EXPECT_LT(sessions.size(), 20u); // a few: the answer leaves before the connection is free
 }
 
+// The worker is often slower than the definition behind its first request, and refuses that.
+TEST_F(TrueAnswersOfSqlite, ADatabaseThatWasOffForAMomentServesAgain) {
+    for (int turn = 0; turn < 20; ++turn) {
+        const std::string name = "D" + std::to_string(turn);
+        const std::string definition = "database " + name + " " + database.data_source() + " NTC=1;CLOSE=-1";
+        run(definition);
+        m::db::CSQL_SELECTMSG first;
+        first.DbTableId = static_cast<std::uint32_t>(words.number(name));
+        first.TransactId = stand_in::next_request();
+        first.Statement = "SELECT 1";
+        kernel.send(first);
+        run(definition + ";OFF");
+        wait_for_answer(kernel, first.TransactId);
+        run(definition);
+        ASSERT_EQ(run("select " + name + " INT SELECT 1").text(), "OK\n1");
+    }
+}
+
 TEST_F(TrueAnswersOfMariadb, ARequestThatIsNotRepeatedAfterARepairKeepsTheDriversWords) {
     run("database PLANT " + database.data_source() + " NTC=1");
     expect({{"upsert T ('a', 1)", "OK"}});
