@@ -336,11 +336,13 @@ bool has_driver_rolled_back(TDBCONNECTION& connection) {
            !goes_on(connection, "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
 }
 
-// Behind an error of the driver's own, which has no number, results may be pending. A wrong text or name ends no transaction,
-// but a statement that defines something has committed it before. Only MariaDB reads the comment.
+// Behind an error of the driver's own, results may be pending. Those of the server have a number, or the general state where
+// a text has several statements. A wrong text or name ends no transaction, but a statement that defines something has committed
+// it before. Only MariaDB reads the comment.
 bool has_server_rolled_back(TDBCONNECTION& connection) {
-    return connection.driver.errors_end_transactions && connection.has_work && threadvalue::SQLERROR_ATTRIBUTE > 0 &&
-           !threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(42") &&
+    const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE;
+    const bool is_of_server = threadvalue::SQLERROR_ATTRIBUTE > 0 || error.starts_with("(HY000)");
+    return connection.driver.errors_end_transactions && connection.has_work && is_of_server && !error.starts_with("(42") &&
            !goes_on(connection, "SELECT /*M! @@in_transaction AND */ 1");
 }
 
