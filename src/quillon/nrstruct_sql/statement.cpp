@@ -14,8 +14,7 @@ namespace nrstruct_sql {
 
 namespace {
 
-// One statement on rows, without "$1". Other texts may fare otherwise when they are not prepared: the driver never comes back
-// from a COPY then.
+// One statement on rows, without "$1". Other texts may fare otherwise when they are not prepared.
 bool is_plain(std::string_view text) {
     std::string beginning(text.substr(std::min(text.find_first_not_of(" \t\r\n("), text.size()), 6));
     for (char& letter : beginning) letter = static_cast<char>(letter & ~0x20); // capitals
