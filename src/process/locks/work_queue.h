@@ -42,6 +42,13 @@ public:
     }
     [[nodiscard]] bool Put_Front(Pointer& element) { return insert(1, element, true); }
 
+    // `Put` in two steps, for a caller who holds a lock that others need: waking a thread takes far longer than the rest. It
+    // calls `wake` when it has left that lock.
+    [[nodiscard]] bool put_silently(Pointer& element) { return add(levels_.size(), element, false) > 0; }
+    void wake() {
+        if (Length() > 0) synchro::Set_Event(event_);
+    }
+
     // Waits so many milliseconds for an element; 0 does not wait, -1 has no limit. Null when the time is over, and when the
     // queue is closed: its `Id` is 0 then.
     Pointer Get(std::int32_t timeout) {
@@ -88,24 +95,25 @@ private:
     }
 
     bool insert(std::size_t level, Pointer& element, bool front) {
-        if (level < 1 || level > levels_.size()) checked::fail("no such level");
-        bool is_first = false;
-        {
-            const synchro::Guard guard(lock_);
-            if (id_ == 0) return false;
-            const std::int32_t count = checked::add(count_, 1);
-            auto& waiting = levels_[level - 1];
-            if (front) {
-                waiting.push_front(std::move(element));
-            } else {
-                waiting.push_back(std::move(element));
-            }
-            count_ = count;
-            is_first = count_ == 1;
-        }
+        const std::int32_t count = add(level, element, front);
         // Not under the lock, which the woken thread needs at once.
-        if (is_first) synchro::Set_Event(event_);
-        return true;
+        if (count == 1) synchro::Set_Event(event_);
+        return count > 0;
+    }
+
+    // The number of elements that wait now; 0 when the queue is closed.
+    std::int32_t add(std::size_t level, Pointer& element, bool front) {
+        if (level < 1 || level > levels_.size()) checked::fail("no such level");
+        const synchro::Guard guard(lock_);
+        if (id_ == 0) return 0;
+        const std::int32_t count = checked::add(count_, 1);
+        auto& waiting = levels_[level - 1];
+        if (front) {
+            waiting.push_front(std::move(element));
+        } else {
+            waiting.push_back(std::move(element));
+        }
+        return count_ = count;
     }
 
     // The next element of a queue that is not empty. The event then says whether there are more.

@@ -53,11 +53,12 @@ bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request) {
     {
         // Since the connection was chosen for the request, it may be about to end.
         const synchro::Guard guard(worker.database->lock);
-        if (!worker.MsgQueue.Put(request)) return false;
+        if (!worker.MsgQueue.put_silently(request)) return false;
         if (opening) worker.openings.push_back(*opening);
         Note_Queued(worker);
     }
     raise_peak(worker.queue_peak, std::max(worker.MsgQueue.Length(), 1)); // 0 when the worker was quick
+    worker.MsgQueue.wake();
     return true;
 }
 
