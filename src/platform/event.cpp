@@ -7,7 +7,6 @@
 
 #include <fcntl.h>
 #include <linux/futex.h>
-#include <sched.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -22,7 +21,6 @@ namespace {
 
 constexpr std::uint32_t signalled = 1;
 constexpr std::uint32_t one_sleeper = 2;
-constexpr std::chrono::microseconds look_time{100};
 
 // The threads of the whole machine that run or could run: another process that waits for a processor loses by a look, too.
 int running_threads() {
@@ -84,7 +82,7 @@ WaitResult Event::wait(std::optional<std::chrono::milliseconds> timeout) {
     if (!taken && timeout != std::chrono::milliseconds(0)) {
         Deadline deadline;
         if (timeout) deadline = std::chrono::steady_clock::now() + *timeout;
-        taken = (looks && look()) || sleep(deadline);
+        taken = (looks && look_for([this] { return take(); })) || sleep(deadline);
     }
     looks = taken;
     return taken ? WaitResult::SIGNALLED : WaitResult::TIMED_OUT;
@@ -93,18 +91,6 @@ WaitResult Event::wait(std::optional<std::chrono::milliseconds> timeout) {
 bool Event::take() {
     if ((word_.load(std::memory_order_acquire) & signalled) == 0) return false;
     return reset_ == EventReset::MANUAL || (word_.fetch_and(~signalled, std::memory_order_acq_rel) & signalled) != 0;
-}
-
-// Schedulers like to put a woken thread on the processor of the one that woke it. Without the yield it would wait there for the
-// end of the look.
-bool Event::look() {
-    const auto end = std::chrono::steady_clock::now() + look_time;
-    while (may_look()) {
-        if (take()) return true;
-        sched_yield();
-        if (std::chrono::steady_clock::now() >= end) break;
-    }
-    return false;
 }
 
 bool Event::sleep(const Deadline& deadline) {

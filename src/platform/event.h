@@ -13,6 +13,7 @@
 #include <chrono>
 #include <cstdint>
 #include <optional>
+#include <thread>
 
 namespace platform {
 
@@ -36,7 +37,6 @@ public:
 
 private:
     bool take();
-    bool look();
     bool sleep(const std::optional<std::chrono::steady_clock::time_point>& deadline);
 
     // The lowest bit says whether the event is signalled, the others count the sleeping threads. One word, so that `set`
@@ -47,5 +47,21 @@ private:
 
 // Whether a thread that waits for another one may use a processor meanwhile.
 bool may_look();
+
+constexpr std::chrono::microseconds look_time{100};
+
+// Asks again and again, until the answer is True or about this time is over. Schedulers like to put a woken thread on the
+// processor of the one that woke it. Without the yield it would wait there for the end of the look.
+void yield_until(auto&& is_done, std::chrono::microseconds time = look_time) {
+    const auto end = std::chrono::steady_clock::now() + time;
+    while (!is_done() && std::chrono::steady_clock::now() < end) std::this_thread::yield();
+}
+
+// The same while `may_look` allows it. False when nothing has come.
+bool look_for(auto&& has_come, std::chrono::microseconds time = look_time) {
+    bool found = false;
+    yield_until([&] { return !may_look() || (found = has_come()); }, time);
+    return found;
+}
 
 } // namespace platform

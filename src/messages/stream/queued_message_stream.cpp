@@ -9,6 +9,7 @@
 #include "foundation/text/task_name.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-o/values.h"
+#include "platform/event.h"
 #include "platform/thread.h"
 #include "streams/core/data_streams.h"
 #include "values/lines.h"
@@ -173,7 +174,9 @@ void CDCSP_STREAM_QUEUEDMSG::Send_End() {
 }
 
 bool CDCSP_STREAM_QUEUEDMSG::write_at_once(std::span<const std::uint8_t> frame) try {
-    const std::unique_lock writing(write_lock_, std::try_to_lock);
+    std::unique_lock writing(write_lock_, std::defer_lock);
+    // Another sender is done before the send job could be woken. The job may wait for the peer, but has bytes queued then.
+    platform::yield_until([&] { return queued_bytes_ != 0 || writing.try_lock(); });
     if (!writing || unwritten_ != 0 || !chain_->Top().output.Takes_At_Once(frame.size())) return false;
     ++unwritten_;
     adapter_.Write(frame);

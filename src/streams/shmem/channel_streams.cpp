@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
-#include <thread>
 
 #include "base/errors.h"
 #include "platform/event.h"
@@ -36,18 +35,12 @@ namespace t3inputstream_shmem2 {
 
 using shmem2_native::DataWait;
 
-// Waking a sleeper takes longer than most answers. The processor is yielded between the looks, because the system likes to put
-// the peer, whom this process may just have woken, on the same one.
-void CT3INPUTSTREAM_SHMEM2::look_for_data(std::chrono::steady_clock::time_point end) {
-    while (platform::may_look() && Read_Span(ring_).empty() && std::chrono::steady_clock::now() < end)
-        std::this_thread::yield();
-}
-
-// A look that ends just before the data come is worse than none. So it lasts as long as a request to a nearby database, and is
-// left out while the data come more rarely.
+// Waking a sleeper takes longer than most answers, but a look that ends just before the data come is worse than none. So it
+// lasts as long as a request to a nearby database, and is left out while the data come more rarely.
 t3inputstream::TDATABLOCK CT3INPUTSTREAM_SHMEM2::fetch() {
-    const auto look_end = std::chrono::steady_clock::now() + std::chrono::microseconds(400);
-    if (came_soon_) look_for_data(look_end);
+    constexpr std::chrono::microseconds look_time{400};
+    const auto look_end = std::chrono::steady_clock::now() + look_time;
+    if (came_soon_) platform::look_for([this] { return !Read_Span(ring_).empty(); }, look_time);
     // The ring is looked at after every wait, also after the one that tells of the end.
     for (DataWait woken = DataWait::data;; woken = WaitForDataAvailable(channel_)) {
         if (const auto waiting = Read_Span(ring_); !waiting.empty()) {

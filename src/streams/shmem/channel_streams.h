@@ -54,7 +54,6 @@ public:
 
 private:
     t3inputstream::TDATABLOCK fetch() override;
-    void look_for_data(std::chrono::steady_clock::time_point end);
 
     const std::shared_ptr<shmem2_streams::Channels> channels_;
     const shmem2_native::TSM2S& channel_;
