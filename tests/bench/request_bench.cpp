@@ -1,5 +1,5 @@
 // The price of a database request, on PostgreSQL: the same work is done by a plain loop of ODBC calls, by that loop through
-// PgBouncer where that is installed, and by the program. The whole run takes under two minutes.
+// PgBouncer where that is installed, and by the program. The whole run takes about four minutes.
 //
 //     tests/odbc/with_databases build/release/tests/bench/request_bench [1|8|32|prepared|insert|read|handles ...]
 //

@@ -33,7 +33,8 @@ inline double median(std::vector<double> figures) {
 // `reset` comes before each turn, and is not measured.
 inline void race(const std::string& title, const std::vector<Contestant>& contestants,
                  const std::function<void()>& reset = {}) {
-    constexpr std::size_t rounds = 9;
+    // What the race before has left in the machine can shift all rates for some seconds: the median must reach beyond that.
+    constexpr std::size_t rounds = 21;
     constexpr std::chrono::milliseconds turn(180);
     std::vector<std::vector<double>> rates(contestants.size());
     for (std::size_t round = 0; round <= rounds; ++round) { // the first one warms up
