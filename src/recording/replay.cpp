@@ -12,7 +12,7 @@
 #include <utility>
 
 #include "client/connection/send.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "platform/thread.h"
 #include "process/arguments/arguments.h"

@@ -9,10 +9,10 @@
 
 #include "base/checked.h"
 #include "base/errors.h"
-#include "foundation/text/case_map.h"
-#include "foundation/text/code_pages.h"
-#include "foundation/text/number_texts.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8_search.h"
+#include "foundation/text/numbers/number_texts.h"
 #include "values/lines.h"
 
 namespace appdata {

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string>
 
-#include "foundation/text/utf16.h"
+#include "foundation/text/letters/utf16.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "quillon/nrstruct_sql/procedure_call.h"
-#include "quillon/nrstruct_sql/script_fetch.h"
+#include "quillon/nrstruct_sql/scripts/procedure_call.h"
+#include "quillon/nrstruct_sql/scripts/script_fetch.h"
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/nrstruct_sql/sql_layer.h"
 #include "values/global/record.h"

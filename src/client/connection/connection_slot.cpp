@@ -4,8 +4,8 @@
 #include <string_view>
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/numbers/image.h"
 #include "values/global/value_id.h"
 
 namespace client {

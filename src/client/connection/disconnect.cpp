@@ -13,7 +13,7 @@
 #include "client/redundancy/redundancy.h"
 #include "client/transactions/transaction_store.h"
 #include "console/faults/fatal_report.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "messages/m/connection.h"
 #include "process/arguments/arguments.h"

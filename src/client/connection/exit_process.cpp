@@ -2,7 +2,7 @@
 
 #include "client/dispatch/hooks.h"
 #include "console/faults/fatal_report.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/os/files_and_process.h"
 
 namespace client {

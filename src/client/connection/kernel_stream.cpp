@@ -12,7 +12,7 @@
 #include "client/connection/send.h"
 #include "client/dispatch/message_queue.h"
 #include "console/texts/version.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/arguments/arguments.h"
 #include "process/texts/transaction_kinds.h"
 #include "streams/core/thread_pools.h"

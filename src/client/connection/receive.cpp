@@ -13,7 +13,7 @@
 #include "client/dispatch/message_queue.h"
 #include "client/redundancy/broadcast.h"
 #include "client/redundancy/redundancy.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m/connection.h"
 #include "messages/m/control.h"

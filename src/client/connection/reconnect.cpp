@@ -7,7 +7,7 @@
 #include "client/put_line.h"
 #include "client/redundancy/hot_server.h"
 #include "client/redundancy/redundancy.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "process/arguments/arguments.h"
 

@@ -7,7 +7,7 @@
 #include "client/connection/message_trace.h"
 #include "console/hub/hub.h"
 #include "foundation/streams/memory_streams.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-bcast/broadcasts.h"
 #include "messages/m-o/values.h"

@@ -12,7 +12,7 @@
 #include "client/connection/send.h"
 #include "client/put_line.h"
 #include "console/faults/fatal_report.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "process/arguments/arguments.h"
 #include "process/os/files_and_process.h"

@@ -9,7 +9,7 @@
 #include "client/redundancy/redundancy.h"
 #include "client/transactions/data_store_requests.h"
 #include "client/transactions/transaction_store.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-bcast/broadcasts.h"
 #include "process/diagnostics/assertions.h"

@@ -9,7 +9,7 @@
 #include "client/dispatch/process_message.h"
 #include "client/put_line.h"
 #include "console/faults/fatal_report.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-info/info.h"

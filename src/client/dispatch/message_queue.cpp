@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "client/dispatch/channels.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "process/texts/transaction_kinds.h"
 #include "values/lines.h"

@@ -14,7 +14,7 @@
 #include "client/redundancy/redundancy.h"
 #include "client/transactions/transaction_store.h"
 #include "console/faults/fatal_report.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-bcast/broadcasts.h"
 #include "messages/m-o/notices.h"

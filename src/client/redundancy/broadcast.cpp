@@ -13,7 +13,7 @@
 #include "client/redundancy/broadcast_interfaces.h"
 #include "console/faults/fatal_report.h"
 #include "foundation/streams/memory_streams.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-bcast/datagram.h"

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/settings/settings.h"
 #include "streams/sockets/own_addresses.h"
 #include "streams/sockets/socket.h"

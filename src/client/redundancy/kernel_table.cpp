@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "client/redundancy/broadcast.h"
-#include "foundation/text/case_map.h"
-#include "foundation/text/image.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/numbers/image.h"
 #include "process/arguments/arguments.h"
 #include "process/locks/locks.h"
 #include "process/threads/periodic_actions.h"

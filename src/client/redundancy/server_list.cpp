@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "client/redundancy/kernel_table.h"
-#include "foundation/text/image.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/utf8_search.h"
+#include "foundation/text/numbers/image.h"
 #include "process/settings/settings.h"
 #include "streams/sockets/socket.h"
 #include "values/lines.h"

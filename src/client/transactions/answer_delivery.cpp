@@ -6,7 +6,7 @@
 #include "base/readable_name.h"
 #include "client/transactions/data_store_requests.h"
 #include "client/transactions/waiting_object.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "process/diagnostics/assertions.h"
 #include "process/diagnostics/debug_categories.h"

@@ -6,7 +6,7 @@
 
 #include "client/connection/clock_seeded.h"
 #include "foundation/containers/indexed_set.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/diagnostics/assertions.h"
 #include "process/locks/locks.h"
 #include "values/lines.h"

@@ -1,7 +1,7 @@
 #include "client/transactions/listing.h"
 
 #include "client/transactions/transaction_store.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "values/lines.h"
 
 namespace client {

@@ -8,9 +8,9 @@
 
 #include "base/readable_name.h"
 #include "foundation/text/bounded_text.h"
-#include "foundation/text/code_pages.h"
-#include "foundation/text/image.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/faults/raise_hook.h"
 #include "process/diagnostics/assertions.h"
 #include "process/diagnostics/run_time_information.h"

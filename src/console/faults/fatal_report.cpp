@@ -12,7 +12,7 @@
 #include "console/texts/version.h"
 #include "foundation/memory/debug_heap_slots.h"
 #include "foundation/text/command_line.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/faults/code_places.h"
 #include "platform/faults/crash_signals.h"
 #include "platform/files/byte_file.h"

@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/arguments/arguments.h"
 #include "process/diagnostics/assertions.h"
 #include "process/diagnostics/debug_categories.h"

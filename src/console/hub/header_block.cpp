@@ -4,10 +4,10 @@
 
 #include "console/hub/line.h"
 #include "console/texts/version.h"
-#include "foundation/text/code_pages.h"
 #include "foundation/text/command_line.h"
-#include "foundation/text/image.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/numbers/image.h"
 #include "process/identity/process_kind.h"
 #include "process/os/files_and_process.h"
 #include "values/nrcalendar/pictures.h"

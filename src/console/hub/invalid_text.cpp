@@ -5,8 +5,8 @@
 #include <type_traits>
 
 #include "console/hub/line.h"
-#include "foundation/text/image.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/numbers/image.h"
 #include "process/diagnostics/assertions.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/texts/text_fields.h"

@@ -4,8 +4,8 @@
 #include <exception>
 
 #include "base/errors.h"
-#include "foundation/text/image.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/files/byte_file.h"
 #include "process/os/files_and_process.h"
 

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "console/hub/line.h"
-#include "foundation/text/code_pages.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8.h"
 #include "platform/files/byte_file.h"
 #include "platform/terminal/terminal.h"
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "process/diagnostics/assertions.h"
 #include "process/os/text_files.h"

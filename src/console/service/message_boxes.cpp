@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/absent.h"
 #include "values/lines.h"
 

@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "base/enumeration.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/absent.h"
 #include "process/settings/settings.h"
 #include "values/lines.h"

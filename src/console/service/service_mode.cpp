@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "platform/event.h"
 #include "platform/service/own_service.h"

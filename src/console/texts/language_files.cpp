@@ -11,7 +11,7 @@
 #include "console/texts/version.h"
 #include "foundation/streams/file_stream.h"
 #include "foundation/streams/memory_streams.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/unbounded_text.h"
 #include "process/arguments/arguments.h"
 #include "process/os/files_and_process.h"

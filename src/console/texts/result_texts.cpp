@@ -1,7 +1,7 @@
 #include "console/texts/result_texts.h"
 
 #include "console/texts/text_table.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 using result_codes::TRESULTCODE;
 using textcontainer::LANGUAGE;

@@ -4,9 +4,9 @@
 #include <cstdio>
 
 #include "console/texts/text_container_data.h"
-#include "foundation/text/case_map.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
 #include "process/identity/process_kind.h"
 #include "process/os/files_and_process.h"
 #include "process/texts/text_fields.h"

@@ -3,7 +3,7 @@
 #include <array>
 #include <atomic>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/arguments/arguments.h"
 #include "process/identity/process_kind.h"
 

@@ -5,7 +5,7 @@
 
 #include "base/errors.h"
 #include "base/root_stream.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 
 namespace krvu::sbutf8 {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/checked.h"
-#include "foundation/text/code_pages.h"
+#include "foundation/text/letters/code_pages.h"
 
 namespace nrcommand_line {
 

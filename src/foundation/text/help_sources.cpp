@@ -1,6 +1,6 @@
 #include "foundation/text/help_sources.h"
 
-#include "foundation/text/case_map.h"
+#include "foundation/text/letters/case_map.h"
 
 namespace html_types {
 

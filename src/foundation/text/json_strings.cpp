@@ -1,6 +1,6 @@
 #include "foundation/text/json_strings.h"
 
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 
 namespace strescape {
 

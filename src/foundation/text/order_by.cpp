@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/text/code_pages.h"
+#include "foundation/text/letters/code_pages.h"
 
 namespace auxutil {
 

@@ -7,8 +7,8 @@
 #define PCRE2_CODE_UNIT_WIDTH 8
 #include <pcre2.h>
 
-#include "foundation/text/case_map.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/utf8.h"
 
 namespace fnmatch {
 

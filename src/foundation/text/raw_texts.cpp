@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-#include "foundation/text/code_pages.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8.h"
 
 namespace krvu::suutf8::utils {
 

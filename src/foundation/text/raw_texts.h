@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/text/encodings.h"
+#include "foundation/text/letters/encodings.h"
 
 namespace krvu::suutf8::utils {
 

@@ -1,6 +1,6 @@
 #include "foundation/text/task_name.h"
 
-#include "foundation/text/code_pages.h"
+#include "foundation/text/letters/code_pages.h"
 #include "platform/thread.h"
 
 namespace taskname {

@@ -4,9 +4,9 @@
 
 #include "base/checked.h"
 #include "base/root_stream.h"
-#include "foundation/text/utf16.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/utf16.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
 
 namespace root_stream {
 

@@ -4,7 +4,7 @@
 #include <typeindex>
 #include <unordered_map>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/unbounded_text.h"
 
 namespace messages {

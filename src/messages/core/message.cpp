@@ -1,6 +1,6 @@
 #include "messages/core/message.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "process/texts/transaction_kinds.h"
 

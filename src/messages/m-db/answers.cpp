@@ -1,6 +1,6 @@
 #include "messages/m-db/answers.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace m::db {
 

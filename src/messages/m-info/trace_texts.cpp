@@ -2,7 +2,7 @@
 #include <optional>
 #include <typeinfo>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-ar/archives.h"
 #include "messages/m-auth/auth.h"

@@ -1,6 +1,6 @@
 #include "messages/m-o/control.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 
 namespace m::o {

@@ -1,6 +1,6 @@
 #include "messages/m-qrl_rpc/remote_calls.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace m::qrl_rpc {
 

@@ -1,6 +1,6 @@
 #include "messages/m-x/actions.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace m::x {
 

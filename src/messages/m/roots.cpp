@@ -1,6 +1,6 @@
 #include "messages/m/roots.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace m {
 

@@ -1,7 +1,7 @@
 #include "messages/records/archive_value.h"
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "values/global/conversions.h"
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/pictures.h"

@@ -1,6 +1,6 @@
 #include "messages/records/script_procedures.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace qrl::identifier::variable {
 

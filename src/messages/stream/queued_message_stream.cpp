@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "base/checked.h"
-#include "foundation/text/code_pages.h"
+#include "foundation/text/letters/code_pages.h"
 #include "foundation/text/task_name.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-o/values.h"

@@ -4,8 +4,8 @@
 #include <cstddef>
 
 #include "base/checked.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
 #include "process/arguments/help_table.h"
 
 namespace cmdhelp {

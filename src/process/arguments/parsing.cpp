@@ -7,9 +7,9 @@
 
 #include "base/errors.h"
 #include "foundation/text/command_line.h"
-#include "foundation/text/integer_literal.h"
+#include "foundation/text/letters/utf8.h"
 #include "foundation/text/line_parser.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/numbers/integer_literal.h"
 #include "process/arguments/arguments.h"
 #include "process/arguments/options.h"
 #include "process/os/text_files.h"

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "foundation/text/code_pages.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8.h"
 #include "platform/faults/code_places.h"
 #include "platform/faults/raise_hook.h"
 #include "process/diagnostics/debug_categories.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "foundation/containers/indexed_set.h"
-#include "foundation/text/case_map.h"
-#include "foundation/text/code_pages.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8.h"
 #include "foundation/text/patterns.h"
-#include "foundation/text/utf8.h"
 #include "process/locks/locks.h"
 
 namespace debuginfo {

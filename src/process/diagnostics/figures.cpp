@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "foundation/memory/allocator.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/process_figures.h"
 #include "process/os/os_version.h"
 #include "process/os/programs.h"

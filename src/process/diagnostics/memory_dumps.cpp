@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/process_figures.h"
 #include "process/diagnostics/assertions.h"
 #include "process/os/files_and_process.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/text/case_map.h"
-#include "foundation/text/code_pages.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8.h"
 #include "process/settings/settings.h"
 #include "process/texts/text_fields.h"
 

@@ -2,7 +2,7 @@
 
 #include <variant>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/digests/password_digests.h"
 
 namespace global {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 #include "values/global/value_id.h"
 
 namespace uniqclientname {

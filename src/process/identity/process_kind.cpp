@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "base/errors.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace prockind {
 

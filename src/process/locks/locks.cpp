@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
-#include "foundation/text/number_texts.h"
+#include "foundation/text/numbers/image.h"
+#include "foundation/text/numbers/number_texts.h"
 #include "platform/shared/shared_objects.h"
 
 namespace synchro {

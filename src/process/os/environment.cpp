@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include "base/errors.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 
 namespace os_services_env {
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <filesystem>
 
+#include "foundation/text/letters/utf8.h"
 #include "foundation/text/patterns.h"
-#include "foundation/text/utf8.h"
 #include "platform/files/file_system.h"
 #include "platform/files/path.h"
 #include "process/os/files_and_process.h"

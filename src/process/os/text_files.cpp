@@ -4,12 +4,12 @@
 #include <array>
 #include <utility>
 
-#include "foundation/text/code_pages.h"
 #include "foundation/text/control_characters.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf16.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
 #include "foundation/text/unbounded_text.h"
-#include "foundation/text/utf16.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
 
 namespace txtfiles {
 

@@ -12,7 +12,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/text/encodings.h"
+#include "foundation/text/letters/encodings.h"
 #include "platform/files/byte_file.h"
 
 namespace txtfiles {

@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "foundation/text/case_map.h"
 #include "foundation/text/control_characters.h"
-#include "foundation/text/image.h"
-#include "foundation/text/integer_literal.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
+#include "foundation/text/numbers/image.h"
+#include "foundation/text/numbers/integer_literal.h"
 
 namespace propdata2 {
 

@@ -8,7 +8,7 @@
 #include <memory>
 #include <mutex>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/process_figures.h"
 #include "platform/settings/settings_store.h"
 #include "process/os/paths.h"

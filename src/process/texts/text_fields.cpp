@@ -5,10 +5,10 @@
 #include <limits>
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
-#include "foundation/text/number_texts.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
+#include "foundation/text/numbers/image.h"
+#include "foundation/text/numbers/number_texts.h"
 
 namespace strutils {
 

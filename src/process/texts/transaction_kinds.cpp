@@ -3,7 +3,7 @@
 #include <array>
 
 #include "base/errors.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace transstore {
 

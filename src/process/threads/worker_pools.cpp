@@ -9,9 +9,9 @@
 
 #include "base/errors.h"
 #include "foundation/containers/linked_list.h"
-#include "foundation/text/case_map.h"
-#include "foundation/text/image.h"
-#include "foundation/text/integer_literal.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/numbers/image.h"
+#include "foundation/text/numbers/integer_literal.h"
 #include "process/diagnostics/assertions.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/diagnostics/run_time_information.h"

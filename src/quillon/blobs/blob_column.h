@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "quillon/tables/key_condition.h"
+#include "quillon/tables/rows/key_condition.h"
 
 namespace nrstruct_sql {
 

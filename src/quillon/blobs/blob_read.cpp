@@ -6,7 +6,7 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 
 namespace nrstruct_sql {

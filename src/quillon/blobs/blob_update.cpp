@@ -7,11 +7,11 @@
 #include <vector>
 
 #include "console/monitors/database_trace.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/tables/record_read.h"
+#include "quillon/tables/rows/record_read.h"
 
 namespace nrstruct_sql {
 

@@ -11,7 +11,7 @@
 #include "client/connection/send.h"
 #include "client/transactions/transaction_store.h"
 #include "console/hub/hub.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m/roots.h"
 #include "process/diagnostics/debug_categories.h"

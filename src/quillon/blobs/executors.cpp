@@ -15,7 +15,7 @@
 #include "quillon/blobs/dbblobreadwrite.h"
 #include "quillon/core/log.h"
 #include "quillon/records/db_log.h"
-#include "quillon/tables/table_request.h"
+#include "quillon/tables/rows/table_request.h"
 
 namespace utility {
 

@@ -11,7 +11,7 @@
 #include "client/dispatch/process_message.h"
 #include "client/transactions/transaction_store.h"
 #include "console/hub/hub.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/lock_order.h"
 
 namespace calltabtrigger {

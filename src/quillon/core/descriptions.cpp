@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "console/hub/hub.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-o/browser.h"
 #include "messages/m-o/values.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "foundation/clocks/elapsed_time.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/patterns.h"
 #include "process/diagnostics/assertions.h"
 #include "process/texts/text_fields.h"

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/patterns.h"
 #include "process/texts/text_fields.h"
 #include "quillon/core/log.h"

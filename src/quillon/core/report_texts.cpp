@@ -1,6 +1,6 @@
 #include "quillon/core/report_texts.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace utility {
 

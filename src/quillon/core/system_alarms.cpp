@@ -8,7 +8,7 @@
 #include "console/hub/hub.h"
 #include "messages/m-log/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "quillon/nrstruct_sql/script_fetch.h"
+#include "quillon/nrstruct_sql/scripts/script_fetch.h"
 
 namespace systemalarms {
 

@@ -6,7 +6,7 @@
 #include <tuple>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/core/log.h"
 #include "quillon/records/db_log.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/diagnostics/assertions.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/core/log.h"

@@ -27,7 +27,7 @@
 #include "quillon/diagnostics/performance_samples.h"
 #include "quillon/diagnostics/watchdog.h"
 #include "quillon/records/process_state.h"
-#include "quillon/tables/periodic_delete.h"
+#include "quillon/tables/old_rows/periodic_delete.h"
 
 namespace utility {
 

@@ -8,7 +8,7 @@
 
 #include "console/hub/hub.h"
 #include "console/monitors/database_trace.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "quillon/core/log.h"
 #include "quillon/diagnostics/connections.h"

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "console/faults/fatal_report.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "process/os/files_and_process.h"
 #include "quillon/core/log.h"

@@ -5,7 +5,7 @@
 
 #include "console/hub/hub.h"
 #include "console/monitors/text_log.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/m-o/browser.h"
 #include "quillon/core/log.h"
 #include "quillon/databases/connection_choice.h"

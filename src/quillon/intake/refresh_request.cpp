@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/m/roots.h"
 #include "quillon/core/refresh.h"
 #include "quillon/records/answers.h"

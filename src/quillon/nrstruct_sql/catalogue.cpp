@@ -4,11 +4,11 @@
 #include <limits>
 #include <map>
 
-#include "foundation/text/case_map.h"
-#include "foundation/text/image.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/numbers/image.h"
 #include "process/arguments/arguments.h"
+#include "quillon/nrstruct_sql/buffers/fetch_buffer.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "quillon/nrstruct_sql/fetch_buffer.h"
 #include "quillon/nrstruct_sql/statement.h"
 
 namespace nrstruct_sql {

@@ -7,9 +7,9 @@
 
 #include "base/checked.h"
 #include "console/monitors/database_trace.h"
-#include "foundation/text/case_map.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
 #include "process/arguments/arguments.h"
 #include "process/os/environment.h"
 #include "process/threads/last_sql_error.h"

@@ -1,8 +1,8 @@
 #include "quillon/nrstruct_sql/direct.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
+#include "quillon/nrstruct_sql/buffers/parameter_buffer.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "quillon/nrstruct_sql/parameter_buffer.h"
 #include "quillon/nrstruct_sql/statement.h"
 
 namespace nrstruct_sql {

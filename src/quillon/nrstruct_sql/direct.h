@@ -8,8 +8,8 @@
 #include <string>
 #include <string_view>
 
+#include "quillon/nrstruct_sql/buffers/parameter_buffer.h"
 #include "quillon/nrstruct_sql/connection.h"
-#include "quillon/nrstruct_sql/parameter_buffer.h"
 
 namespace nrstruct_sql {
 

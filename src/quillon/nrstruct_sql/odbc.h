@@ -13,7 +13,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/text/utf16.h"
+#include "foundation/text/letters/utf16.h"
 
 namespace nrstruct_sql {
 

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "base/errors.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace sql_3x::utils {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace nrstruct_sql {
 

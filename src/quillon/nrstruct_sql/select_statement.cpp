@@ -6,13 +6,13 @@
 #include <utility>
 
 #include "console/monitors/database_trace.h"
-#include "foundation/text/image.h"
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/utf8_search.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/memory.h"
+#include "quillon/nrstruct_sql/buffers/parameter_binding.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
-#include "quillon/nrstruct_sql/parameter_binding.h"
 #include "quillon/nrstruct_sql/select_text.h"
 #include "values/global/record.h"
 

@@ -11,9 +11,9 @@
 #include <string_view>
 #include <vector>
 
+#include "quillon/nrstruct_sql/buffers/fetch_buffer.h"
+#include "quillon/nrstruct_sql/buffers/parameter_buffer.h"
 #include "quillon/nrstruct_sql/catalogue.h"
-#include "quillon/nrstruct_sql/fetch_buffer.h"
-#include "quillon/nrstruct_sql/parameter_buffer.h"
 #include "quillon/nrstruct_sql/statement.h"
 
 namespace nrstruct_sql {

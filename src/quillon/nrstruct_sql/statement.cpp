@@ -4,8 +4,8 @@
 
 #include "base/checked.h"
 #include "foundation/text/order_by.h"
+#include "quillon/nrstruct_sql/buffers/column_kinds.h"
 #include "quillon/nrstruct_sql/client_copy.h"
-#include "quillon/nrstruct_sql/column_kinds.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"

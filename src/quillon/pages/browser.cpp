@@ -5,10 +5,10 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/utf8_search.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/tables/check.h"
-#include "quillon/tables/record_read.h"
+#include "quillon/tables/column_check.h"
+#include "quillon/tables/rows/record_read.h"
 
 namespace utility {
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/core/refresh.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"

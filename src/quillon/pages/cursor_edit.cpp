@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "console/monitors/database_trace.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
+#include "quillon/nrstruct_sql/buffers/literal.h"
+#include "quillon/nrstruct_sql/buffers/row_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "quillon/nrstruct_sql/literal.h"
-#include "quillon/nrstruct_sql/row_values.h"
 #include "quillon/pages/place_check.h"
 #include "quillon/pages/row_edit.h"
 

@@ -9,7 +9,7 @@
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/records/db_log.h"
-#include "quillon/tables/check.h"
+#include "quillon/tables/column_check.h"
 
 namespace utility {
 

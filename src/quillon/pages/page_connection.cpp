@@ -6,7 +6,7 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/m-db/answers.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/core/refresh.h"

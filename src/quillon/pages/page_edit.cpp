@@ -7,17 +7,17 @@
 #include <utility>
 
 #include "console/monitors/database_trace.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/core/access.h"
-#include "quillon/nrstruct_sql/literal.h"
+#include "quillon/nrstruct_sql/buffers/literal.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/pages/row_edit.h"
 #include "quillon/records/db_log.h"
-#include "quillon/tables/column_parameter.h"
-#include "quillon/tables/constraints.h"
-#include "quillon/tables/table_request.h"
+#include "quillon/tables/rows/column_parameter.h"
+#include "quillon/tables/rows/constraints.h"
+#include "quillon/tables/rows/table_request.h"
 #include "values/global/record.h"
 
 namespace utility {

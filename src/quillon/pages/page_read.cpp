@@ -9,12 +9,12 @@
 
 #include "base/checked.h"
 #include "console/monitors/database_trace.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
+#include "quillon/nrstruct_sql/buffers/literal.h"
+#include "quillon/nrstruct_sql/buffers/row_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "quillon/nrstruct_sql/literal.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
-#include "quillon/nrstruct_sql/row_values.h"
-#include "quillon/tables/column_parameter.h"
+#include "quillon/tables/rows/column_parameter.h"
 #include "values/global/record.h"
 
 namespace nrstruct_sql {

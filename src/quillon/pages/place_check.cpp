@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include "quillon/nrstruct_sql/buffers/row_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "quillon/nrstruct_sql/row_values.h"
 #include "quillon/pages/page_read.h"
 #include "quillon/pages/row_condition.h"
 

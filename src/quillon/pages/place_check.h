@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "quillon/pages/row_edit.h"
-#include "quillon/tables/key_condition.h"
+#include "quillon/tables/rows/key_condition.h"
 
 namespace nrstruct_sql {
 

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/tables/column_parameter.h"
+#include "quillon/tables/rows/column_parameter.h"
 
 namespace nrstruct_sql {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "quillon/records/browser_state.h"
-#include "quillon/tables/key_condition.h"
+#include "quillon/tables/rows/key_condition.h"
 
 namespace nrstruct_sql {
 

@@ -1,7 +1,7 @@
 #include "quillon/pages/row_edit.h"
 
 #include "quillon/pages/page_read.h"
-#include "quillon/tables/column_parameter.h"
+#include "quillon/tables/rows/column_parameter.h"
 
 namespace nrstruct_sql {
 

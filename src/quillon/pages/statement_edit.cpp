@@ -4,12 +4,12 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/pages/row_condition.h"
 #include "quillon/pages/row_edit.h"
-#include "quillon/tables/record_read.h"
-#include "quillon/tables/record_write.h"
+#include "quillon/tables/rows/record_read.h"
+#include "quillon/tables/rows/record_write.h"
 
 namespace nrstruct_sql {
 

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "messages/core/message.h"
+#include "quillon/nrstruct_sql/buffers/value_records.h"
 #include "quillon/nrstruct_sql/select_statement.h"
-#include "quillon/nrstruct_sql/value_records.h"
 #include "quillon/records/definitions.h"
 
 namespace utility {

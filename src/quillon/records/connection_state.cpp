@@ -1,6 +1,6 @@
 #include "quillon/records/connection_state.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/records/db_log.h"
 #include "quillon/records/worker_record.h"
 

@@ -1,6 +1,6 @@
 #include "quillon/records/db_log.h"
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace utility {
 

@@ -9,7 +9,7 @@
 #include <map>
 #include <memory>
 
-#include "quillon/nrstruct_sql/script_statement.h"
+#include "quillon/nrstruct_sql/scripts/script_statement.h"
 #include "quillon/records/browser_state.h"
 #include "quillon/records/definitions.h"
 

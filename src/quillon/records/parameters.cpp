@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "console/monitors/database_trace.h"
-#include "foundation/text/case_map.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/utf8.h"
 #include "process/texts/text_fields.h"
 
 namespace utility {

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-db/answers.h"
 #include "messages/m-o/browser.h"

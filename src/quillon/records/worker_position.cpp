@@ -1,7 +1,7 @@
 #include "quillon/records/worker_position.h"
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace utility {
 

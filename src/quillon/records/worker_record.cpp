@@ -6,7 +6,7 @@
 
 #include "console/hub/hub.h"
 #include "foundation/clocks/elapsed_time.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/records/handle_registry.h"
 #include "quillon/records/queued_request.h"
 

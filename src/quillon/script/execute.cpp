@@ -6,7 +6,7 @@
 
 #include "messages/m-db/answers.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/nrstruct_sql/procedure_call.h"
+#include "quillon/nrstruct_sql/scripts/procedure_call.h"
 #include "quillon/script/executors.h"
 #include "quillon/script/steps.h"
 

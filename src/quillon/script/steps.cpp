@@ -5,7 +5,7 @@
 
 #include "messages/m-db/answers.h"
 #include "quillon/core/access.h"
-#include "quillon/nrstruct_sql/script_fetch.h"
+#include "quillon/nrstruct_sql/scripts/script_fetch.h"
 
 namespace utility {
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "quillon/nrstruct_sql/script_statement.h"
+#include "quillon/nrstruct_sql/scripts/script_statement.h"
 #include "quillon/worker/worker.h"
 #include "values/global/value.h"
 

@@ -1,7 +1,7 @@
 // The commit and the rollback of a database transaction, and who learns of them.
 #include <string>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/core/refresh.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/nrstruct_sql/diagnostics.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "quillon/core/log.h"
 #include "quillon/records/db_log.h"

@@ -5,7 +5,7 @@
 
 #include "client/connection/send.h"
 #include "console/monitors/text_log.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/records/databases.h"
 #include "quillon/records/definitions.h"

@@ -6,13 +6,13 @@
 #include <vector>
 
 #include "console/hub/hub.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/m-db/answers.h"
 #include "quillon/core/report_texts.h"
 #include "quillon/records/db_log.h"
-#include "quillon/tables/check.h"
+#include "quillon/tables/column_check.h"
 #include "quillon/tables/independent_test.h"
-#include "quillon/tables/record_read.h"
+#include "quillon/tables/rows/record_read.h"
 
 namespace utility {
 

@@ -8,7 +8,7 @@
 
 #include "console/monitors/text_log.h"
 #include "foundation/clocks/elapsed_time.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/core/system_alarms.h"
 #include "quillon/records/column_list.h"
 #include "quillon/records/databases.h"

@@ -1,5 +1,5 @@
 // What a worker does between two requests, so that the next one finds a sound connection.
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/records/db_log.h"

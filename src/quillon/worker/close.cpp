@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/core/refresh.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/select_statement.h"

@@ -3,7 +3,7 @@
 #include <thread>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/core/log.h"
 #include "quillon/records/answers.h"

@@ -3,7 +3,7 @@
 #include <string_view>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "process/diagnostics/debug_categories.h"
 #include "quillon/core/log.h"

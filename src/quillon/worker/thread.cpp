@@ -7,7 +7,7 @@
 
 #include "console/hub/hub.h"
 #include "foundation/clocks/elapsed_time.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/core/connection_count.h"
 #include "quillon/core/log.h"
 #include "quillon/core/refresh.h"

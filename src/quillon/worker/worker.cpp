@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "foundation/clocks/elapsed_time.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "process/diagnostics/assertions.h"
 #include "process/threads/last_sql_error.h"

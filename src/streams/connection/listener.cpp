@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "console/faults/fatal_report.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "platform/network/socket_error.h"
 #include "process/diagnostics/debug_categories.h"

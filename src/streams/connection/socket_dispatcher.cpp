@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "streams/sockets/tcp_sockets.h"
 #include "values/lines.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/text/code_pages.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/code_pages.h"
+#include "foundation/text/letters/utf8.h"
 #include "streams/core/data_streams.h"
 #include "streams/core/input_filters.h"
 #include "streams/tls/tls_streams.h"

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "console/texts/version.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/identity/service_ids.h"
 #include "streams/connection/stream_header.h"
 #include "streams/core/data_streams.h"

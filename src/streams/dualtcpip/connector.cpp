@@ -4,7 +4,7 @@
 #include <string_view>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/identity/service_ids.h"
 #include "streams/dualtcpip/channel_jobs.h"
 #include "streams/dualtcpip/diagnostics.h"

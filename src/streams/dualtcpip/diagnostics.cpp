@@ -6,7 +6,7 @@
 #include <random>
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "process/diagnostics/assertions.h"
 #include "process/diagnostics/debug_categories.h"

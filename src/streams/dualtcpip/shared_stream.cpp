@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/dualtcpip/watchdog.h"
 #include "values/lines.h"

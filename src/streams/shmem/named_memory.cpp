@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "values/lines.h"
 
 namespace shmem::utils {

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "base/checked.h"
-#include "foundation/text/case_map.h"
+#include "foundation/text/letters/case_map.h"
 #include "streams/shmem/named_memory.h"
 
 namespace ipc::sharedmemory {

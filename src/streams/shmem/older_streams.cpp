@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace t3inputstream_shmem {
 

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "base/errors.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "process/diagnostics/assertions.h"
 #include "streams/shmem/named_memory.h"
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "foundation/text/utf8_search.h"
+#include "foundation/text/letters/utf8_search.h"
 #include "process/settings/settings.h"
 #include "streams/sockets/socket.h"
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/network/socket_error.h"
 
 namespace commsocket {

@@ -1,7 +1,7 @@
 // The lines in which the operations of socket.h report their failures.
 #include <algorithm>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "platform/network/socket_error.h"
 #include "streams/sockets/socket.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "base/errors.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/network/socket_options.h"
 #include "streams/sockets/tcp_sockets.h"
 

@@ -7,7 +7,7 @@
 #include <openssl/err.h>
 
 #include "base/checked.h"
-#include "foundation/text/code_pages.h"
+#include "foundation/text/letters/code_pages.h"
 #include "streams/tls/certificates.h"
 #include "streams/tls/library_binding.h"
 

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/text/case_map.h"
+#include "foundation/text/letters/case_map.h"
 #include "process/arguments/arguments.h"
 #include "process/os/files_and_process.h"
 #include "process/settings/settings.h"

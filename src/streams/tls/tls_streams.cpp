@@ -6,7 +6,7 @@
 
 #include <openssl/err.h>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "streams/tls/library_binding.h"
 #include "streams/tls/tls_session.h"

@@ -1,7 +1,7 @@
 #include "values/global/conversions.h"
 
 #include "base/checked.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 
 namespace global {
 

@@ -11,7 +11,7 @@
 
 #include "base/checked.h"
 #include "foundation/streams/memory_streams.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "foundation/text/unbounded_text.h"
 #include "values/global/record.h"
 

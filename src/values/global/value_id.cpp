@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "base/errors.h"
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "values/global/enumerations.h"
 
 namespace global {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/field_times.h"
 #include "values/nrcalendar/pictures.h"

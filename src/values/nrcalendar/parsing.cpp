@@ -7,7 +7,7 @@
 #include <optional>
 #include <span>
 
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 #include "values/nrcalendar/days.h"
 
 namespace nrcalendar {

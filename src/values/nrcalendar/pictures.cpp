@@ -5,8 +5,8 @@
 #include <cstddef>
 #include <span>
 
-#include "foundation/text/image.h"
-#include "foundation/text/number_texts.h"
+#include "foundation/text/numbers/image.h"
+#include "foundation/text/numbers/number_texts.h"
 
 namespace nrcalendar {
 

@@ -9,7 +9,7 @@
 #include "client/connection/reconnect.h"
 #include "client/connection/watchdog.h"
 #include "client/redundancy/redundancy.h"
-#include "foundation/text/encodings.h"
+#include "foundation/text/letters/encodings.h"
 #include "messages/m/control.h"
 #include "messages/m/roots.h"
 #include "process/arguments/parsing.h"

@@ -10,7 +10,7 @@
 #include <sys/resource.h>
 
 #include "console/hub/screen_device.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 #include "platform/terminal/terminal.h"
 #include "process/os/files_and_process.h"
 #include "process/settings/settings.h"

@@ -7,7 +7,7 @@
 
 #include "console/hub/line.h"
 #include "foundation/text/command_line.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 #include "process/identity/process_kind.h"
 #include "process/os/files_and_process.h"
 

@@ -5,10 +5,10 @@
 #include <string>
 
 #include "base/errors.h"
-#include "foundation/text/case_map.h"
+#include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
 #include "foundation/text/unbounded_text.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
 #include "tests/support/byte_stream.h"
 
 using namespace krvu::sbutf8;

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 
 using namespace fnmatch;
 

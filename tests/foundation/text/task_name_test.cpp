@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 #include "platform/thread.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include <sys/resource.h>
 
 #include "base/errors.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/letters/utf8_search.h"
 #include "foundation/text/raw_texts.h"
-#include "foundation/text/utf8.h"
-#include "foundation/text/utf8_search.h"
 #include "tests/support/byte_stream.h"
 
 using namespace krvu::suutf8;

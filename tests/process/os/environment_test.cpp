@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 #include "process/settings/expand_environment.h"
 #include "tests/support/written_lines.h"
 

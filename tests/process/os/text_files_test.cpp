@@ -6,7 +6,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
 #include "tests/support/temporary_directory.h"
 
 using namespace txtfiles;

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/text/integer_literal.h"
-#include "foundation/text/utf8.h"
+#include "foundation/text/letters/utf8.h"
+#include "foundation/text/numbers/integer_literal.h"
 #include "process/settings/property_files.h"
 #include "tests/support/temporary_directory.h"
 

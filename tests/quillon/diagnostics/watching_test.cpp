@@ -18,7 +18,7 @@
 #include "quillon/records/process_state.h"
 #include "quillon/records/worker_position.h"
 #include "quillon/script/executors.h"
-#include "quillon/tables/periodic_delete.h"
+#include "quillon/tables/old_rows/periodic_delete.h"
 #include "tests/kernel/rows_text.h"
 #include "tests/kernel/words/upkeep_words.h"
 #include "tests/odbc/test_database.h"

@@ -10,7 +10,7 @@
 #include "quillon/intake/handlers.h"
 #include "quillon/script/executors.h"
 #include "quillon/tables/executors.h"
-#include "quillon/tables/periodic_delete.h"
+#include "quillon/tables/old_rows/periodic_delete.h"
 #include "tests/kernel/words/upkeep_words.h"
 #include "tests/quillon/databases/databases_run.h"
 

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/text/image.h"
+#include "foundation/text/numbers/image.h"
 #include "quillon/script/executors.h"
 #include "tests/odbc/script.h"
 #include "tests/quillon/worker/worker_run.h"

@@ -1,5 +1,5 @@
 // Connections that cannot be opened, break, and come back.
-#include "quillon/nrstruct_sql/script_fetch.h"
+#include "quillon/nrstruct_sql/scripts/script_fetch.h"
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/worker/worker_run.h"
 

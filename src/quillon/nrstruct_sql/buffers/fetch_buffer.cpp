@@ -1,0 +1,127 @@
+#include "quillon/nrstruct_sql/buffers/fetch_buffer.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <iterator>
+
+#include "foundation/text/numbers/image.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
+
+namespace nrstruct_sql {
+
+using global::TCOLUMNKIND;
+
+namespace {
+
+constexpr std::int32_t longest_text = 65'535;
+
+constexpr bool is_one_of(SQLSMALLINT type, std::initializer_list<int> types) {
+    return std::ranges::find(types, type) != types.end();
+}
+
+BufferForm form_for(TCOLUMNKIND kind, const DriverFacts& driver, const Statement& statement, SQLUSMALLINT column) {
+    const BufferForm own = Buffer_Form(kind, driver);
+    if (kind == TCOLUMNKIND::TEXT || kind == TCOLUMNKIND::HOBJ_TYPE) return own;
+    if (driver.has_loose_types) return utf8_form;
+
+    constexpr SQLSMALLINT last_of_odbc = -99; // what lies below is a type of the driver's own, which it knows best
+    SQLSMALLINT type = SQL_UNKNOWN_TYPE, digits = 0, nullable = 0, length = 0;
+    SQLULEN size = 0;
+    SQLWCHAR name[256];
+    const SQLRETURN result =
+        SQLDescribeColW(statement.handle(), column, name, std::size(name) / 2, &length, &type, &size, &digits, &nullable);
+    if (!SQL_SUCCEEDED(result) || type < last_of_odbc) return own;
+
+    if (is_one_of(type, {SQL_BINARY, SQL_VARBINARY, SQL_LONGVARBINARY})) return binary_form;
+    if (kind == TCOLUMNKIND::TIMA) return type == SQL_TYPE_TIMESTAMP ? own : utf8_form;
+    if (type == SQL_BIT) return Buffer_Form(TCOLUMNKIND::INT, driver);
+    if (type == SQL_BIGINT && driver.wraps_unsigned) return real_form;
+    if (is_one_of(type, {SQL_TINYINT, SQL_SMALLINT, SQL_INTEGER, SQL_BIGINT})) return own;
+    return is_one_of(type, {SQL_NUMERIC, SQL_DECIMAL, SQL_FLOAT, SQL_REAL, SQL_DOUBLE}) ? real_form : utf8_form;
+}
+
+std::size_t count_of(std::int32_t rows) {
+    if (rows < 1) throw errors::RANGE_ERROR("a block without rows");
+    return static_cast<std::size_t>(rows);
+}
+
+} // namespace
+
+CFETCHDATA::CFETCHDATA(TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length, const DriverFacts& driver)
+    : kind_(kind), rows_(rows),
+      text_length_(static_cast<std::size_t>(text_length < 1 ? Text_Length() : std::min(text_length, longest_text))),
+      form_(Buffer_Form(kind, driver)), memory_(count_of(rows), row_size()) {}
+
+std::size_t CFETCHDATA::room() const {
+    if (kind_ == TCOLUMNKIND::TEXT) return Text_Room(form_, text_length_);
+    return form_.c_type == SQL_C_CHAR || form_.c_type == SQL_C_BINARY ? spelled_size : 0;
+}
+
+std::size_t CFETCHDATA::row_size() const {
+    return static_cast<std::size_t>(form_.element_size) * std::max<std::size_t>(room(), 1);
+}
+
+BufferElement CFETCHDATA::row(std::int32_t number) const {
+    if (number < 1 || number > rows_) throw errors::RANGE_ERROR("row outside a fetch buffer");
+    const auto place = static_cast<std::size_t>(number - 1);
+    return {.kind = kind_,
+            .form = form_,
+            .value = memory_.values() + place * row_size(),
+            .indicator = memory_.indicators() + place,
+            .room = room(),
+            .longest = text_length_};
+}
+
+SQLRETURN CFETCHDATA::bind_as(const BufferForm& form, const Statement& statement, SQLUSMALLINT column) {
+    const std::size_t size_before = row_size();
+    form_ = form;
+    if (row_size() != size_before) memory_ = FetchMemory(count_of(rows_), row_size());
+    // Of a bit, a driver may write one byte only. The slots of texts are large and mostly unused, and stay untouched.
+    if (room() == 0) std::fill_n(memory_.values(), count_of(rows_) * row_size(), std::byte{0});
+    const SQLRETURN result = SQLBindCol(statement.handle(), column, form_.c_type, memory_.values(),
+                                        static_cast<SQLLEN>(row_size()), memory_.indicators());
+    return result == SQL_SUCCESS || form_.c_type != SQL_C_SBIGINT ? result : bind_as(narrow_integer, statement, column);
+}
+
+SQLRETURN CFETCHDATA::bind(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column) {
+    wanted_type_ = 0;
+    return bind_again(connection, statement, column);
+}
+
+SQLRETURN CFETCHDATA::bind_again(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column) {
+    const BufferForm form = form_for(kind_, connection.driver, statement, column);
+    if (std::exchange(wanted_type_, form.c_type) == form.c_type) return SQL_SUCCESS;
+    return bind_as(form, statement, column);
+}
+
+std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, const Statement& statement,
+                                                 const FetchColumn& column) {
+    const int place = Binding_Place(column.kind);
+    operation.connection.position = column.position + 2 * place;
+    CFETCHDATA buffer(column.kind, column.rows, column.text_length, operation.connection.driver);
+    operation.connection.position = column.position + 2 * place + 1;
+
+    const Position before = column.position + 8 + 3 * place;
+    const Outcome outcome = operation.step(
+        {.position = before, .repair = column.repair, .report = column.report}, statement,
+        [&] { return buffer.bind(operation.connection, statement, column.result_column); },
+        [&] {
+            return "[" + std::string(column.operation_name) + "] SqlBindCol " + std::string(enumeration::image(column.kind)) +
+                   " #" + number::image(column.number) + ": " + std::string(column.message_tail);
+        });
+    if (outcome == Outcome::failed) operation.connection.position = before + 2;
+    return {std::move(buffer), outcome};
+}
+
+SQLRETURN Fetch_Next_Rowset(const TDBCONNECTION& connection, const Statement& statement, SQLULEN& rows,
+                            std::span<SQLUSMALLINT> row_statuses) {
+    rows = 0;
+    const SQLRETURN result = sql_3x::utils::SQLExtendedFetch(connection.driver.fetches_by_odbc_2, statement.handle(),
+                                                             SQL_FETCH_NEXT, 0, rows, row_statuses.data());
+    if (!SQL_SUCCEEDED(result)) return result;
+    const auto fetched = row_statuses.first(std::min<std::size_t>(rows, row_statuses.size()));
+    if (std::ranges::find(fetched, SQL_ROW_ERROR) != fetched.end()) return SQL_ERROR;
+    return rows == 0 ? SQL_NO_DATA : result;
+}
+
+} // namespace nrstruct_sql

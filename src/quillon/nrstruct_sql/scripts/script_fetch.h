@@ -1,0 +1,29 @@
+// Reading the rows of a script's statement.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+#include "quillon/nrstruct_sql/scripts/script_statement.h"
+
+namespace nrstruct_sql {
+
+// Raises a system alarm of the error kind. The alarms stand above the SQL layer, and fill it at start.
+inline void (*send_error_alarm)(std::string_view text) = nullptr;
+
+struct FetchedRows {
+    global::TUNIVAL rows; // a record; empty when there were no more
+    bool success = false;
+    bool has_more = false; // the limit has cut the request, and rows are left
+};
+
+// Reads the next rows of an executed statement: as many as requested, and at most `row_limit`. After the last one, it succeeds
+// with none.
+//
+// A failure is reported with the caller's own operation text and ends the result: there may be a gap, and nothing behind it is
+// read. The statement is freed when its connection proves broken.
+FetchedRows FetchSqlStmt(TDBCONNECTION& connection, std::unique_ptr<TSCRIPTSTMT>& script, std::int32_t requested,
+                         std::int32_t row_limit, std::string_view operation_text, const Caller& caller);
+
+} // namespace nrstruct_sql

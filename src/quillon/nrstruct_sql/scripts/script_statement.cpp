@@ -1,0 +1,244 @@
+#include "quillon/nrstruct_sql/scripts/script_statement.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <utility>
+
+#include "foundation/text/numbers/image.h"
+#include "foundation/text/order_by.h"
+#include "quillon/nrstruct_sql/buffers/parameter_binding.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
+#include "values/nrcalendar/clock.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+std::size_t result_columns(const Statement& statement) {
+    SQLSMALLINT columns = 0;
+    SQLNumResultCols(statement.handle(), &columns);
+    return static_cast<std::size_t>(std::max<SQLSMALLINT>(columns, 0));
+}
+
+// The end of a transaction that would close the cursor of a result waits until the result has been read.
+bool commit_execution(TDBCONNECTION& connection, const TSCRIPTSTMT& script) {
+    if (!connection.auto_commit || !script.has_result || script.taken || !ending_closes_cursors(connection))
+        return commit_changes(connection);
+    connection.commit_pending = !connection.rollback_pending;
+    return true;
+}
+
+// One execution of the statement. The driver's failures are left to the caller; what is refused here is a range error.
+class Execution {
+public:
+    Execution(const Operation& operation, TSCRIPTSTMT& script, std::string_view operation_name, std::string shown_text)
+        : operation_(operation), connection_(operation.connection), script_(script), statement_(script.statement),
+          operation_name_(operation_name), shown_text_(std::move(shown_text)) {}
+
+    bool run(Position position) {
+        script_.taken.reset();
+        begin_reading(connection_);
+        // Only what is not known to be a query can be a call.
+        if (connection_.driver.calls_block_connection && !script_.is_query) {
+            return operation_.execute_whole(
+                statement_,
+                {.position = position,
+                 .error_text = [&](const char*) { return error_text(); },
+                 .look = [&](std::int32_t number, SQLRETURN) { return number > 1 || (bind_columns() && take_rows()); }});
+        }
+        const Outcome outcome = operation_.step(
+            {.position = position, .accept = Accept::no_data}, statement_, [&] { return statement_.execute(); },
+            [&] { return error_text(); });
+        if (outcome == Outcome::failed || !bind_columns()) return false;
+        // A change with RETURNING that has hit no row: the driver manager would refuse to fetch from its empty result.
+        if (outcome == Outcome::no_data && script_.has_result) script_.taken.emplace();
+        return true;
+    }
+
+private:
+    std::string label() const { return "[" + std::string(operation_name_) + "] "; }
+    std::string error_text() const { return label() + "Execute: " + shown_text_ + ","; }
+
+    bool bind_columns() {
+        const std::size_t columns = result_columns(statement_);
+        script_.has_result = columns > 0;
+        if (script_.has_result && columns < script_.columns.size()) {
+            throw errors::RANGE_ERROR(label() + "the result has" + number::image(columns) + " columns, but" +
+                                      number::image(script_.columns.size()) + " are announced");
+        }
+        for (std::size_t place = 0; place < script_.columns.size(); ++place) {
+            if (bind_column(place) != Outcome::done) return false;
+        }
+        return true;
+    }
+
+    Outcome bind_column(std::size_t place) {
+        const auto number = static_cast<SQLUSMALLINT>(place + 1);
+        if (place < script_.buffers.size()) { // by an earlier execution
+            return operation_.step(
+                {}, statement_, [&] { return script_.buffers[place].bind_again(connection_, statement_, number); },
+                [&] { return label() + "SqlBindCol #" + number::image(number); });
+        }
+        auto [buffer, outcome] = Bind_Fetch_Column(operation_, statement_,
+                                                   {.operation_name = operation_name_,
+                                                    .message_tail = shown_text_,
+                                                    .position = D_PREPARESQLSTMT(71),
+                                                    .kind = script_.columns[place],
+                                                    .number = number,
+                                                    .result_column = number,
+                                                    .rows = TSCRIPTSTMT::rowset_size});
+        script_.buffers.push_back(std::move(buffer));
+        return outcome;
+    }
+
+    // Others use the connection, too, and the commit cannot come before the last result: so nothing waits for the script.
+    bool take_rows() {
+        if (!script_.has_result) return true;
+        script_.taken.emplace();
+        const nrcalendar::TTIME time = nrcalendar::Clock();
+        const auto fetch = [&] {
+            return operation_.step(
+                {.accept = Accept::no_data}, statement_,
+                [&] { return Fetch_Next_Rowset(connection_, statement_, script_.rows_in_rowset, script_.row_statuses); },
+                [&] { return label() + "SQLFetch"; });
+        };
+        Outcome outcome = script_.buffers.empty() ? Outcome::no_data : fetch();
+        for (; outcome == Outcome::done; outcome = fetch()) {
+            for (std::int32_t row = 1; std::cmp_less_equal(row, script_.rows_in_rowset); ++row) {
+                for (const CFETCHDATA& buffer : script_.buffers)
+                    script_.taken->push_back(value_of(buffer.row(row), time, connection_, NullText::not_valid));
+            }
+        }
+        return outcome != Outcome::failed;
+    }
+
+    const Operation& operation_;
+    TDBCONNECTION& connection_;
+    TSCRIPTSTMT& script_;
+    const Statement& statement_;
+    const std::string_view operation_name_;
+    const std::string shown_text_;
+};
+
+// `no_data` for a text that only reads but has no result.
+Outcome prepare(const Operation& operation, Statement& statement, const ScriptText& script, const SqlText& sql) {
+    const auto step = [&](Step rules, const char* name, auto&& call) {
+        return operation.step(rules, statement, call,
+                              [&] { return "[PrepareSqlStmt] " + std::string(name) + ": " + std::string(script.text); });
+    };
+    Outcome outcome = Outcome::done;
+    if (operation.connection.kind != TDATABASEKIND::MSSQL) {
+        outcome = step({.position = D_PREPARESQLSTMT(10)}, "SQLSetScrollOptions", [&] {
+            return sql_3x::utils::SQLSetScrollOptions(statement.handle(), SQL_CONCUR_READ_ONLY, SQL_SCROLL_FORWARD_ONLY,
+                                                      TSCRIPTSTMT::rowset_size);
+        });
+    }
+    if (outcome == Outcome::done) {
+        const Executions executions = script.has_parameters || script.reading_only ? Executions::any : Executions::one;
+        outcome = step({.position = D_PREPARESQLSTMT(6)}, "SQLPrepare", [&] { return statement.prepare(sql, executions); });
+    }
+    if (outcome == Outcome::done && script.reading_only) {
+        outcome = step({.accept = Accept::no_data}, "SQLNumResultCols", [&]() -> SQLRETURN {
+            SQLSMALLINT columns = 0;
+            const SQLRETURN result = SQLNumResultCols(statement.handle(), &columns);
+            return SQL_SUCCEEDED(result) && columns == 0 ? SQL_NO_DATA : result;
+        });
+    }
+    return outcome;
+}
+
+// A failure is reported.
+bool execute_bound(const Operation& operation, TSCRIPTSTMT& script) try {
+    if (Execution(operation, script, "BindSqlStmt", {}).run(D_BINDSQLSTMT(10))) return true;
+    Handle_Stmt_Error(operation.connection, script.statement, operation.caller);
+    return false;
+} catch (const errors::Failure& failure) {
+    refuse(operation.connection, failure.message(), operation.caller);
+    return false;
+}
+
+// After a failure: the next binding begins afresh, and the driver must not keep the addresses.
+void drop_buffers(TSCRIPTSTMT& script) {
+    if (script.statement) {
+        SQLFreeStmt(script.statement.handle(), SQL_CLOSE);
+        SQLFreeStmt(script.statement.handle(), SQL_UNBIND);
+        SQLFreeStmt(script.statement.handle(), SQL_RESET_PARAMS);
+    }
+    script.taken.reset();
+    script.buffers.clear();
+    script.parameters.clear();
+}
+
+} // namespace
+
+PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connection, const Caller& caller) {
+    const Operation operation{connection, caller};
+    std::string text(script.text);
+    if (script.has_parameters) Replace_Par_Markers(text);
+    const SqlText sql(text);
+    if (script.reading_only && auxutil::May_Have_Second_Statement(text)) return {.statement = nullptr, .is_refused = true};
+    auto made = std::make_unique<TSCRIPTSTMT>();
+    std::ranges::transform(script.columns, std::back_inserter(made->columns), Column_Kind_Of);
+    commit_pending_changes(connection);
+
+    Outcome outcome =
+        repeat_after_repair([&] { return operation.allocate(made->statement, "PrepareSqlStmt", D_PREPARESQLSTMT(0)); });
+    if (outcome == Outcome::done) {
+        trace_sql(connection,
+                  [&] { return (script.has_parameters ? "PrepareSqlStmt BINDOUT: " : "PrepareSqlStmt BIND: ") + text; });
+        outcome = prepare(operation, made->statement, script, sql);
+    }
+    if (outcome == Outcome::no_data) return {.statement = nullptr, .is_refused = true};
+    if (outcome == Outcome::done && connection.driver.calls_block_connection)
+        made->is_query = result_columns(made->statement) > 0;
+    try {
+        if (outcome == Outcome::failed ||
+            (!script.has_parameters &&
+             !Execution(operation, *made, "PrepareSqlStmt", "'" + text + "'").run(D_PREPARESQLSTMT(8)))) {
+            operation.give_up(made->statement, D_PREPARESQLSTMT(2));
+            return {};
+        }
+    } catch (const errors::Failure& failure) {
+        refuse(connection, failure.message(), caller);
+        made.reset();
+        undo_changes(connection);
+        return {};
+    }
+    made->is_executed = !script.has_parameters;
+    if (made->is_executed && !script.caller_commits && !commit_execution(connection, *made)) return {};
+    trace_sql(connection, "PrepareSqlStmt end");
+    return {.statement = std::move(made)};
+}
+
+bool BindSqlStmt(TSCRIPTSTMT* script, const global::TUNIVAL& parameters, TDBCONNECTION& connection, const Caller& caller) {
+    if (!script || !script->statement) {
+        refuse(connection, "SQL_PREPARE was unsuccessful. BindSqlStmt is aborting", caller);
+        return false;
+    }
+    const Operation operation{connection, caller};
+    const Statement& statement = script->statement;
+    script->is_executed = false;
+    script->rows_in_rowset = 0;
+    script->next_row = 1;
+    commit_pending_changes(connection);
+
+    const Outcome closed = operation.step(
+        {.position = D_BINDSQLSTMT(20), .accept = Accept::with_info, .report = true}, statement,
+        [&] { return SQLFreeStmt(statement.handle(), SQL_CLOSE); },
+        [] { return std::string("[BindSqlStmt] SQLCloseCursor error"); });
+    const InputParameters input{.operation_name = "BindSqlStmt", .values = parameters, .position = D_BINDSQLSTMT(1)};
+    const bool is_bound = closed == Outcome::done && BindInParams(script->parameters, input, operation, statement);
+    if (is_bound && execute_bound(operation, *script)) {
+        script->is_executed = commit_execution(connection, *script);
+        if (!script->is_executed) drop_buffers(*script);
+    } else {
+        drop_buffers(*script); // before the rollback, which a result that is left would stop
+        if (is_bound) undo_changes(connection);
+    }
+    return script->is_executed;
+}
+
+} // namespace nrstruct_sql

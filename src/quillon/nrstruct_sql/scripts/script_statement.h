@@ -1,0 +1,62 @@
+// The SQL statements of scripts: prepared, bound to values and executed; script_fetch.h reads their rows.
+//
+// Failures are reported, and take back what the statement has changed, where the connection commits by itself. Of a procedure
+// with several results the script gets the first one.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "quillon/nrstruct_sql/buffers/fetch_buffer.h"
+#include "quillon/nrstruct_sql/buffers/parameter_buffer.h"
+#include "quillon/nrstruct_sql/statement.h"
+
+namespace nrstruct_sql {
+
+// The statement that a script holds. The driver knows the addresses of its buffers, so it stays where it is.
+struct TSCRIPTSTMT {
+    static constexpr std::int32_t rowset_size = 1024; // the rows that one fetch reads
+
+    std::vector<global::TCOLUMNKIND> columns; // of the result, as the script has announced them
+    Parameters parameters;                    // of the last binding
+    std::vector<CFETCHDATA> buffers;          // one for each column, from the first execution on
+    std::array<SQLUSMALLINT, rowset_size> row_statuses = {};
+    SQLULEN rows_in_rowset = 0;
+    SQLULEN next_row = 1;     // of the rowset, for the next fetch; behind the last when all are read
+    bool is_executed = false; // there are rows to be fetched, or none of them are left
+    bool is_query = false;    // the driver knew its columns before the execution; asked only where `calls_block_connection`
+    bool has_result = false;  // of its last execution, with or without rows
+    // The values of a result that had to be read at once, row by row, as far as the script has not fetched them.
+    std::optional<std::deque<global::TUNIVALELEM>> taken;
+
+    Statement statement; // the last member: it goes before the buffers
+};
+
+struct ScriptText {
+    std::string_view text;                             // raises a failure as `SqlText` does, before anything else is done
+    std::span<const global::TUNIVALKIND> columns = {}; // the kinds of the result's columns
+    bool has_parameters = false;                       // "#PAR#" stands for values, and `BindSqlStmt` executes the statement
+    bool reading_only = false;   // refuses, without executing it, a text without a result or with two statements
+    bool caller_commits = false; // once it has the rows: with `commit_changes`, or else `undo_changes`
+};
+
+struct PreparedScript {
+    std::unique_ptr<TSCRIPTSTMT> statement; // null after a failure
+    bool is_refused = false;                // by `reading_only`, which is no failure and not reported
+};
+
+// Prepares a statement and, if it has no parameters, executes it. Only its allocation is repaired. A failure closes a
+// connection that proves broken.
+PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connection, const Caller& caller);
+
+// Executes the statement with the first row of a record as its parameters; what was left of its last result is gone. After a
+// failure it can be bound again. Null, or a statement whose connection has been closed, is refused.
+bool BindSqlStmt(TSCRIPTSTMT* script, const global::TUNIVAL& parameters, TDBCONNECTION& connection, const Caller& caller);
+
+} // namespace nrstruct_sql

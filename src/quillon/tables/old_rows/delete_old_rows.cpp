@@ -1,0 +1,92 @@
+#include "quillon/tables/old_rows/delete_old_rows.h"
+
+#include <string>
+
+#include "foundation/text/numbers/image.h"
+#include "quillon/nrstruct_sql/buffers/parameter_buffer.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/statement.h"
+#include "quillon/tables/rows/column_parameter.h"
+#include "values/nrcalendar/calendar.h"
+#include "values/nrcalendar/field_times.h"
+#include "values/nrcalendar/pictures.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+using global::TCOLUMNKIND;
+using nrcalendar::TTIME;
+
+// 1901-01-02 00:00:00 UTC, when the calendar has begun in every zone.
+constexpr TTIME earliest_limit = -2'240'438'400.0;
+
+std::string limit_text(TTIME limit, const TDBCONNECTION& connection) {
+    constexpr std::string_view mask = " rrrr-mm-dd hh:mi:ss.mss";
+    if (connection.utc) return nrcalendar::lnk::Image(limit + connection.utc_offset * 3600.0, mask);
+    return nrcalendar::Image(limit, mask, nrcalendar::Local_Offset());
+}
+
+ParameterType limit_type(const TCOLUMNDESCRIPT& column, const TDBCONNECTION& connection) {
+    const bool is_date = column.sql_type == SQL_DATE || column.sql_type == SQL_TYPE_DATE;
+    // A date with a time in it is refused.
+    return is_date ? Parameter_Type_Of(TCOLUMNKIND::TIMA) : Column_Parameter_Type(TCOLUMNKIND::TIMA, column, connection);
+}
+
+} // namespace
+
+bool Can_Hold_Time(const TCOLUMNDESCRIPT& column) {
+    constexpr std::int32_t mssql_time_of_day = -154;
+    const std::int32_t type = column.sql_type;
+    return Is_Not_Numeric_Type(type) && type != SQL_BIT && type != SQL_TIME && type != SQL_TYPE_TIME &&
+           type != mssql_time_of_day;
+}
+
+bool ExecPeriodicDelete(std::string_view text, TDBCONNECTION& connection, std::int32_t depth,
+                        const TCOLUMNDESCRIPT& time_column, const Caller& caller) {
+    const Operation operation{connection, caller};
+    const SqlText sql(text);
+    global::TUNIVAL limit(global::TUNIVALKIND::TMA, nrcalendar::Clock() - depth * 3600.0);
+    limit.status = global::TSTATUSBIT::VALID;
+    // With a later limit in its place, the zero dates of databases would go although they are within the depth.
+    if (limit.real() < earliest_limit) return true;
+
+    DINFO parameter;
+    Statement statement; // goes before the value
+    Value_To_Param_Buffer(TCOLUMNKIND::TIMA, limit, parameter, connection);
+    const auto allocate = [&] {
+        const Outcome outcome = operation.allocate(statement, "ExecPeriodicDelete", D_EXECPERIODICDELETE(0));
+        connection.position = D_EXECPERIODICDELETE(5);
+        return outcome;
+    };
+    const auto bind = [&] {
+        trace_sql(connection, [&] { return "ExecPeriodicDelete: time is" + limit_text(limit.real(), connection); });
+        const ParameterType type = limit_type(time_column, connection);
+        return operation.step(
+            {.position = D_EXECPERIODICDELETE(6)}, statement,
+            [&] { return parameter.bind(statement, TCOLUMNKIND::TIMA, 1, SQL_PARAM_INPUT, type); },
+            [&] {
+                return "[ExecPeriodicDelete] error binding time parameter: " + sql.text() +
+                       " sqltype=" + number::image(type.sql_type);
+            });
+    };
+    if (repeat_after_repair(allocate) != Outcome::done || bind() != Outcome::done) {
+        operation.give_up(statement, D_EXECPERIODICDELETE(1));
+        return false;
+    }
+
+    bool is_done =
+        operation.execute_whole(statement, {.position = D_EXECPERIODICDELETE(8), .text = &sql, .error_text = [&](const char*) {
+                                                return "[ExecPeriodicDelete] SQLExecDirect: " + sql.text();
+                                            }});
+    if (is_done) {
+        is_done = operation.free_and_commit(statement, D_EXECPERIODICDELETE(10), D_EXECPERIODICDELETE(12));
+    } else {
+        operation.give_up(statement, D_EXECPERIODICDELETE(1));
+    }
+    trace_sql(connection, "ExecPeriodicDelete end");
+    return is_done;
+}
+
+} // namespace nrstruct_sql

@@ -1,0 +1,71 @@
+#include "quillon/tables/rows/column_parameter.h"
+
+#include <algorithm>
+#include <string>
+
+#include "console/monitors/database_trace.h"
+#include "foundation/text/numbers/image.h"
+
+namespace nrstruct_sql {
+
+using global::TCOLUMNKIND;
+
+bool Has_Column(const utility::TTABLECOLUMNS& table, std::int32_t column) {
+    const auto place = static_cast<std::size_t>(column - 1);
+    return table.structure && column >= 1 && place < std::min(table.structure->columns.size(), table.descriptions.size()) &&
+           table.descriptions[place].found;
+}
+
+ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection) {
+    const auto place = static_cast<std::size_t>(column - 1);
+    return Column_Parameter_Type(table.structure->columns[place].kind, table.descriptions[place], connection);
+}
+
+ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, const TDBCONNECTION& connection) {
+    const bool is_mssql = connection.kind == TDATABASEKIND::MSSQL; // only there, digits and precision are known
+    ParameterType type = Parameter_Type_Of(kind);
+    const bool is_number = description.sql_type >= SQL_NUMERIC && description.sql_type <= SQL_DOUBLE;
+    const bool stays_time = description.sql_type <= 0 || (is_number && connection.driver.crashes_on_time_as_number);
+    if (kind != TCOLUMNKIND::TIMA || !stays_time) type.sql_type = static_cast<SQLSMALLINT>(description.sql_type);
+    const bool is_time = description.sql_type >= SQL_TYPE_DATE && description.sql_type <= SQL_TYPE_TIMESTAMP;
+    if (kind != TCOLUMNKIND::TIMA && is_time && connection.driver.guesses_at_times) type.sql_type = SQL_VARCHAR;
+    if (kind == TCOLUMNKIND::TEXT) {
+        type.column_size = static_cast<SQLULEN>(std::max(is_mssql ? description.precision : description.size, 0));
+    } else if (is_mssql && kind == TCOLUMNKIND::TIMA) {
+        type.column_size = static_cast<SQLULEN>(std::max(description.size, 0));
+        type.decimal_digits = static_cast<SQLSMALLINT>(description.decimal_digits);
+    } else if (is_mssql && (kind == TCOLUMNKIND::REAL || kind == TCOLUMNKIND::TIMR)) {
+        const bool is_decimal = type.sql_type == SQL_NUMERIC || type.sql_type == SQL_DECIMAL;
+        type.column_size = is_decimal ? static_cast<SQLULEN>(std::max(description.precision, 0)) : 0;
+        type.decimal_digits = static_cast<SQLSMALLINT>(description.decimal_digits);
+    }
+    return type;
+}
+
+bool Needs_Preparation(const utility::TTABLECOLUMNS& table) {
+    for (std::size_t place = 0; place < table.descriptions.size(); ++place) {
+        if (!Has_Column(table, static_cast<std::int32_t>(place + 1))) continue;
+        if (table.descriptions[place].has_odd_type) return true;
+        const auto type = table.descriptions[place].sql_type;
+        const bool is_time = type == SQL_TYPE_TIMESTAMP || type == SQL_TYPE_DATE;
+        if (table.structure->columns[place].kind == TCOLUMNKIND::TIMA && !is_time) return true;
+    }
+    return false;
+}
+
+void Trace_Column_Binding(const TDBCONNECTION& connection, TCOLUMNKIND kind, const ParameterType& type) {
+    qln_trace::Trace_Data(connection.log, [&] {
+        const std::string sql_type = ", SqlTyp=" + number::image(type.sql_type);
+        const std::string size = ",SqlSize=" + number::image(type.column_size);
+        const std::string digits = ",DecDigits=" + number::image(type.decimal_digits);
+        switch (kind) {
+        case TCOLUMNKIND::TIMA: return "SQLBindParameter for TimA" + sql_type + size + digits;
+        case TCOLUMNKIND::REAL:
+        case TCOLUMNKIND::TIMR: return "SQLBindParameter for TimR/Real" + sql_type + size + digits;
+        case TCOLUMNKIND::TEXT: return "SQLBindParameter for Txt" + sql_type + size;
+        default: return "SQLBindParameter for Hbj/Bo/Int" + sql_type;
+        }
+    });
+}
+
+} // namespace nrstruct_sql

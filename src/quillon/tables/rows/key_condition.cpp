@@ -1,0 +1,195 @@
+#include "quillon/tables/rows/key_condition.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "console/monitors/database_trace.h"
+#include "foundation/text/numbers/image.h"
+#include "quillon/nrstruct_sql/buffers/literal.h"
+#include "quillon/nrstruct_sql/buffers/parameter_binding.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/tables/rows/column_parameter.h"
+#include "values/global/record.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+using global::TUNIVAL;
+using global::TUNIVALKIND;
+
+bool is_valid(const TUNIVAL& value) { return value.status.has(global::TSTATUSBIT::VALID); }
+
+// A structure may have columns that not every table has.
+bool may_be_missing(const utility::TTABLECOLUMNS& table, std::int32_t column) {
+    const auto& optional = table.table->optional_columns;
+    return std::ranges::find(optional, column) != optional.end();
+}
+
+class KeyBinder {
+public:
+    KeyBinder(const WhereBinding& binding, const Operation& operation, const Statement& statement)
+        : binding_(binding), operation_(operation), connection_(operation.connection), statement_(statement),
+          label_("[" + std::string(binding.operation_name) + "] ") {}
+
+    bool bind(Parameters& parameters) {
+        if (bind_keys(parameters)) return true;
+        trace_sql(connection_,
+                  [&] { return std::string(binding_.operation_name) + " abort (error composing condition from key)"; });
+        return false;
+    }
+
+private:
+    bool bind_keys(Parameters& parameters) {
+        const TCONDITION& keys = binding_.where.keys;
+        connection_.position = binding_.position + 4;
+        if (parameters.empty()) parameters = Parameters(static_cast<std::size_t>(keys.count));
+        SQLUSMALLINT number = binding_.first_number;
+        for (std::size_t place = 0; place < parameters.size(); ++place) {
+            connection_.position = binding_.position + 5;
+            if (keys.is_used[place] && !bind_key(keys.columns[place], number++, keys.values[place], parameters[place]))
+                return false;
+        }
+        if (connection_.debug)
+            trace_data([&] { return std::string(binding_.operation_name) + " condition data:" + literals_; });
+        return true;
+    }
+
+    template <class Text>
+    void trace_data(const Text& text) const {
+        qln_trace::Trace_Data(connection_.log, text);
+    }
+
+    bool bind_key(std::int32_t column, SQLUSMALLINT number, const TUNIVAL& value, DINFO& buffer) try {
+        const sqlrec32::TSTRUCTITEMDATA& described = binding_.table.structure->columns[static_cast<std::size_t>(column - 1)];
+        if (connection_.debug) Value_To_Sql_Literal(literals_, value, connection_.utc);
+        const ColumnParameter parameter{binding_.table, column, number,
+                                        binding_.position + 7 + 2 * Binding_Place(described.kind)};
+        const auto error_text = [&] {
+            return label_ + "SQLBindParameter " + binding_.table.qualified_name + ", table column #" + number::image(column) +
+                   "(" + std::string(std::string_view(described.column_name)) + "): error in SQLBindParameter";
+        };
+        const Outcome outcome = Put_Column_Value(operation_, statement_, parameter, value, buffer, error_text);
+        if (outcome != Outcome::done) Handle_Stmt_Error(connection_, statement_, operation_.caller);
+        return outcome == Outcome::done;
+    } catch (const errors::Failure& failure) {
+        trace_data([&] { return label_ + "data so far: " + literals_; });
+        refuse(connection_,
+               label_ + "PrepareAndBindWhere " + binding_.table.qualified_name + ", parameter #" + number::image(column) +
+                   ": unexpected error in Uni_DynInfo: " + std::string(failure.message()),
+               operation_.caller);
+        return false;
+    }
+
+    const WhereBinding& binding_;
+    const Operation& operation_;
+    TDBCONNECTION& connection_;
+    const Statement& statement_;
+    const std::string label_;
+    std::string literals_;
+};
+
+} // namespace
+
+bool Is_Usable_Key_Value(const TUNIVAL& value) {
+    if (!is_valid(value)) return false;
+    switch (value.kind()) {
+    case TUNIVALKIND::INT:
+    case TUNIVALKIND::RE:
+    case TUNIVALKIND::TMA:
+    case TUNIVALKIND::TMR: return true;
+    case TUNIVALKIND::TXT: return std::cmp_less(value.text().size(), Text_Length());
+    case TUNIVALKIND::BO: return value.code() != 2; // between true and false
+    default: return false;
+    }
+}
+
+namespace {
+
+// The values are those of a row, in the order of the structure.
+TWHERE where_keys(const utility::TTABLECOLUMNS& table, const std::vector<TUNIVAL>& values, const TDBCONNECTION& connection) {
+    TWHERE where;
+    for (const std::int32_t column : table.table->key_columns) {
+        const auto place = static_cast<std::size_t>(where.keys.count++);
+        where.keys.columns[place] = column;
+        if (!Has_Column(table, column) || std::cmp_greater(column, values.size())) continue;
+        const TUNIVAL& value = values[static_cast<std::size_t>(column - 1)];
+        if (!Is_Usable_Key_Value(value)) continue;
+        where.keys.values[place] = value;
+        where.keys.is_used[place] = true;
+        if (!where.text.empty()) where.text += " AND ";
+        where.text += QuoteIdentifier(connection, table.structure->columns[static_cast<std::size_t>(column - 1)].column_name) +
+                      " = " + std::string(Parameter_Marker());
+    }
+    where.keys.key_mode = !where.text.empty();
+    return where;
+}
+
+} // namespace
+
+TWHERE Where_Keys(const utility::TTABLECOLUMNS& table, const TUNIVAL& record, const TDBCONNECTION& connection) {
+    return where_keys(table, global::row_values(record, 1), connection);
+}
+
+TWHERE Where_Only_Key(const utility::TTABLECOLUMNS& table, const TUNIVAL& value, const TDBCONNECTION& connection) {
+    const auto& keys = table.table->key_columns;
+    if (keys.size() != 1 || !Has_Column(table, keys.front())) return {};
+    std::vector<TUNIVAL> values(static_cast<std::size_t>(keys.front()));
+    values.back() = value;
+    return where_keys(table, values, connection);
+}
+
+bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, const TUNIVAL& record, std::int32_t row) {
+    const std::int32_t columns = global::Rec_Columns(record);
+    for (std::size_t place = 0; std::cmp_less(place, keys.count); ++place) {
+        const std::int32_t column = keys.columns[place];
+        if (keys.is_used[place] || (!Has_Column(table, column) && may_be_missing(table, column))) continue;
+        // The structure may have become shorter than the keys are.
+        if (column > columns || is_valid(global::Rec_Get_Element(record, row, column))) return true;
+    }
+    return false;
+}
+
+Executions Single_Execution(const utility::TTABLECOLUMNS& table, const TWHERE& where) {
+    const bool needs_types = where.keys.key_mode ? Needs_Preparation(table) : where.values.kind() == TUNIVALKIND::REC;
+    return needs_types ? Executions::any : Executions::one;
+}
+
+bool PrepareAndBindWhere(const WhereBinding& binding, const Operation& operation, Statement& statement,
+                         Parameters& parameters) {
+    bool is_bound = true;
+    if (binding.where.keys.key_mode) {
+        is_bound = KeyBinder(binding, operation, statement).bind(parameters);
+    } else if (binding.where.values.kind() == TUNIVALKIND::REC) {
+        const InputParameters input{.operation_name = binding.operation_name,
+                                    .values = binding.where.values,
+                                    .position = D_PARAMETRIZESQL(1),
+                                    .first_number = binding.first_number};
+        is_bound = BindInParams(parameters, input, operation, statement);
+    }
+    if (!is_bound) {
+        statement.free();
+        parameters.clear();
+    }
+    return is_bound;
+}
+
+bool Bind_Where_Keys(const WhereBinding& binding, std::string_view text, std::int32_t rowset_size, const Operation& operation,
+                     Statement& statement, Parameters& parameters, std::int32_t max_rows) {
+    const Preparation preparation{.operation = binding.operation_name,
+                                  .text = text,
+                                  .key_mode = binding.where.keys.key_mode,
+                                  .rowset_size = rowset_size,
+                                  .values = binding.where.values,
+                                  .position = binding.position,
+                                  .max_rows = max_rows,
+                                  .executions = binding.executions};
+    if (!Alloc_And_Prepare(operation.connection, statement, preparation, operation.caller)) {
+        statement.free();
+        return false;
+    }
+    return PrepareAndBindWhere(binding, operation, statement, parameters);
+}
+
+} // namespace nrstruct_sql

@@ -1,0 +1,480 @@
+#include "quillon/tables/rows/record_write.h"
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "console/monitors/database_trace.h"
+#include "foundation/text/numbers/image.h"
+#include "process/threads/last_sql_error.h"
+#include "quillon/nrstruct_sql/buffers/literal.h"
+#include "quillon/nrstruct_sql/buffers/row_values.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
+#include "quillon/tables/rows/column_parameter.h"
+#include "quillon/tables/rows/record_read.h"
+#include "quillon/tables/rows/row_arrays.h"
+#include "values/global/record.h"
+
+namespace nrstruct_sql {
+
+namespace {
+
+using utility::TTABLECOLUMNS;
+
+// Positions in the structure, from 1 on.
+using Columns = std::vector<std::int32_t>;
+
+Columns found_columns(const TTABLECOLUMNS& table) {
+    Columns found;
+    for (std::int32_t column = 1; std::cmp_less_equal(column, table.descriptions.size()); ++column) {
+        if (Has_Column(table, column)) found.push_back(column);
+    }
+    return found;
+}
+
+std::string quoted_name(const TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection) {
+    return QuoteIdentifier(connection, table.structure->columns[static_cast<std::size_t>(column - 1)].column_name);
+}
+
+// --- executing
+
+// The rows that the statement has changed, -1 when the driver does not know; none after a failure.
+template <class ErrorText>
+std::optional<SQLLEN> execute(const Operation& operation, const Statement& statement, Position position,
+                              const ErrorText& error_text) {
+    SQLLEN affected = -1;
+    const auto look = [&](std::int32_t result, SQLRETURN returned) {
+        if (result > 1) {
+            qln_trace::Trace_Data(operation.connection.log,
+                                  [&] { return "SQLMoreResults returned" + number::image(returned); });
+            return true;
+        }
+        if (returned == SQL_SUCCESS_WITH_INFO) {
+            operation.connection.last_error = error_text(" (Succ_With_Info)");
+            Handle_Remark(operation.connection, statement, operation.caller);
+        }
+        SQLRowCount(statement.handle(), &affected);
+        return true;
+    };
+    if (!operation.execute_whole(statement,
+                                 {.position = position, .error_text = std::cref(error_text), .look = std::cref(look)}))
+        return std::nullopt;
+    return affected;
+}
+
+// Of a write that runs once. The server's remarks on the words of a client's condition would come into the log if it were not
+// prepared.
+Executions executions_of(const TTABLECOLUMNS& table, const TWHERE& where) {
+    return where.keys.key_mode ? Single_Execution(table, where) : Executions::any;
+}
+
+// --- the values of rows
+
+// Brings one row after the other into the first parameters of a statement.
+class RowParameters {
+public:
+    RowParameters(std::string_view operation_name, const TWRITTENROWS& written, Columns columns, const Operation& operation)
+        : operation_name_(operation_name), written_(written), columns_(std::move(columns)), operation_(operation),
+          connection_(operation.connection), parameters_(columns_.size()) {}
+
+    const Columns& columns() const { return columns_; }
+
+    // Binds where that is necessary; the position is the first of the codes for it. A failure is reported.
+    template <class ErrorText>
+    bool put(std::int32_t row, const Statement& statement, Position position, const ErrorText& error_text) {
+        const std::int32_t width = global::Rec_Columns(written_.rows);
+        literals_.clear();
+        SQLUSMALLINT number = 0;
+        for (const std::int32_t column : columns_) {
+            const global::TUNIVALELEM& value = written_.rows.record().elements.Constant_Element((row - 1) * width + column);
+            note(value);
+            DINFO& buffer = parameters_[number++];
+            if (!put_value({written_.table, column, number, position}, row, value, statement, buffer, error_text)) return false;
+        }
+        return true;
+    }
+
+    // `label` stands before the values of the row.
+    void trace_row(const std::string& label) {
+        if (!connection_.debug) return;
+        if (has_time_ && !std::exchange(is_time_explained_, true)) Time_Display_Note(connection_, operation_name_);
+        qln_trace::Trace_Data(connection_.log,
+                              [&] { return std::string(operation_name_) + " data" + label + ":" + literals_; });
+    }
+
+private:
+    template <class ErrorText>
+    bool put_value(ColumnParameter parameter, std::int32_t row, const global::TUNIVALELEM& value, const Statement& statement,
+                   DINFO& buffer, const ErrorText& error_text) try {
+        const int place = Binding_Place(kind_of(parameter.column));
+        const bool is_insert_text = place == 3 && parameter.position == D_INSERTRECORD(8); // a gap in its codes
+        parameter.position = parameter.position + 2 * place + (is_insert_text ? 2 : 0);
+        const auto text = [&] {
+            return "[" + std::string(operation_name_) + "] SQLBindParameter row #" + number::image(row) + ",col.#" +
+                   number::image(parameter.column) + ": " + error_text();
+        };
+        if (Put_Column_Value(operation_, statement, parameter, value, buffer, text) == Outcome::done) return true;
+        Handle_Stmt_Error(connection_, statement, operation_.caller);
+        return false;
+    } catch (const errors::Failure& failure) { // the column cannot hold the value
+        qln_trace::Trace_Data(connection_.log, [&] { return std::string(operation_name_) + " data so far: " + literals_; });
+        refuse(connection_,
+               "[" + std::string(operation_name_) + "] row" + number::image(row) + ", column" +
+                   number::image(parameter.column) + ": " + std::string(failure.message()),
+               operation_.caller);
+        return false;
+    }
+
+    global::TCOLUMNKIND kind_of(std::int32_t column) const {
+        return written_.table.structure->columns[static_cast<std::size_t>(column - 1)].kind;
+    }
+
+    void note(const global::TUNIVALELEM& value) {
+        if (!connection_.debug) return;
+        Value_To_Sql_Literal(literals_, value, connection_.utc);
+        has_time_ = has_time_ || value.kind() == global::TUNIVALKIND::TMA;
+    }
+
+    const std::string_view operation_name_;
+    const TWRITTENROWS& written_;
+    const Columns columns_;
+    const Operation& operation_;
+    TDBCONNECTION& connection_;
+    Parameters parameters_;
+
+    // --- the data trace
+    std::string literals_;
+    bool has_time_ = false, is_time_explained_ = false;
+};
+
+// After a failure that is reported already.
+bool take_back(TDBCONNECTION& connection, Statement& statement) {
+    statement.free();
+    undo_changes(connection);
+    return false;
+}
+
+// --- inserting
+
+std::string insert_text(const TTABLECOLUMNS& table, const Columns& columns, const TDBCONNECTION& connection) {
+    std::string names, markers;
+    for (const std::int32_t column : columns) {
+        const char* const comma = names.empty() ? "" : ",";
+        names += comma + quoted_name(table, column, connection);
+        markers += comma + std::string(Parameter_Marker());
+    }
+    return "INSERT INTO " + table.qualified_name + " (" + names + ") VALUES (" + markers + ")";
+}
+
+class Insertion {
+public:
+    Insertion(const TWRITTENROWS& written, const Columns& columns, const Operation& operation, TROWERRORS* errors)
+        : written_(written), operation_(operation), connection_(operation.connection), rows_(global::Rec_Rows(written.rows)),
+          errors_(errors), text_(insert_text(written.table, columns, connection_)), sql_(text_),
+          parameters_("InsertRecord", written, columns, operation) {}
+
+    Inserted run() {
+        trace_sql(connection_, [&] { return "InsertRecord: " + text_; });
+        if (repeat_after_repair([&] { return prepare(); }) != Outcome::done) return give_up();
+        if (!(may_use_arrays() ? insert_by_arrays() : insert_singly(1, rows_))) return Inserted::failed;
+        if (errors_ && !errors_->empty()) return Inserted::some;
+        return operation_.free_and_commit(statement_, D_INSERTRECORD(24), D_INSERTRECORD(20)) ? Inserted::all
+                                                                                              : Inserted::failed;
+    }
+
+private:
+    Outcome prepare() {
+        const Outcome allocated = operation_.allocate(statement_, "InsertRecord", D_INSERTRECORD(0));
+        if (allocated != Outcome::done) return allocated;
+        return operation_.step(
+            {.position = D_INSERTRECORD(6), .repair = true}, statement_, [&] { return statement_.prepare(sql_); },
+            [&] { return "[InsertRecord] SqlPrepare: " + text_; });
+    }
+
+    // False after a failure, which is reported and has taken everything back; so for the next one.
+    bool insert_singly(std::int32_t first, std::int32_t last) {
+        for (std::int32_t row = first; row <= last; ++row) {
+            if (!parameters_.put(row, statement_, D_INSERTRECORD(8), [&] { return text_; }))
+                return take_back(connection_, statement_);
+            parameters_.trace_row(" row" + number::image(row));
+            if (!insert(row)) {
+                give_up();
+                return false;
+            }
+        }
+        return true;
+    }
+
+    // Arrays do not tell which row has failed. So they are used where a rollback takes back this operation alone, and
+    // nobody follows it row by row. A few rows are done sooner than the question about their table.
+    bool may_use_arrays() const {
+        constexpr std::int32_t fewest_rows = 20;
+        return rows_ >= fewest_rows && connection_.driver.sends_arrays_at_once && connection_.auto_commit &&
+               !connection_.driver.rollback_closes_cursors && !errors_ && !connection_.debug && !qln_trace::Data_On() &&
+               !Needs_Preparation(written_.table);
+    }
+
+    // The first row goes alone: a table that is gone or locked, or a session that has ended, fails there, and only once. Its
+    // lock keeps the table as it is from then on.
+    bool insert_by_arrays() {
+        if (!insert_singly(1, 1)) return false;
+        if (has_remark_) return insert_singly(2, rows_);
+        RowArrays arrays(written_, parameters_.columns(), connection_);
+        const RowArrays::Result result = arrays.execute(sql_, 2, D_INSERTRECORD(18));
+        if (result == RowArrays::Result::done) return true;
+        if (result == RowArrays::Result::unsuitable) return insert_singly(2, rows_);
+        if (arrays.statement().was_interrupted()) { // nobody shall wait twice, or find done what he has cancelled
+            connection_.last_error = error_text("", arrays.first_in_doubt());
+            operation_.give_up(arrays.statement(), D_INSERTRECORD(2));
+            return false;
+        }
+        arrays.statement().free();
+        return Try_Rollback(connection_) ? insert_singly(1, rows_) : take_back(connection_, statement_);
+    }
+
+    std::string error_text(const char* remark, std::int32_t row) const {
+        return "[InsertRecord] SqlExecute" + std::string(remark) + ", row #" + number::image(row) + ": " + text_;
+    }
+
+    // False for a failure that ends the operation.
+    bool insert(std::int32_t row) {
+        const auto text = [&](const char* remark) {
+            has_remark_ = true;
+            return error_text(remark, row);
+        };
+        if (execute(operation_, statement_, D_INSERTRECORD(18), text)) return true;
+        if (!errors_ || !Get_Diag_Text(connection_, statement_) || has_ended_transaction()) return false;
+        errors_->emplace(row, TROWERROR{threadvalue::SQLERROR_ATTRIBUTE, threadvalue_errormsg::SQLERROR_ATTRIBUTE});
+        return true;
+    }
+
+    // A deadlock, a lost connection or a trigger that rolls back takes the rows before this one along.
+    bool has_ended_transaction() const {
+        const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with its state: "(40001)"
+        return error.starts_with("(40") || error.starts_with("(08") || has_lost_transaction_with_row(connection_);
+    }
+
+    Inserted give_up() {
+        operation_.give_up(statement_, D_INSERTRECORD(2));
+        return Inserted::failed;
+    }
+
+    const TWRITTENROWS& written_;
+    const Operation& operation_;
+    TDBCONNECTION& connection_;
+    const std::int32_t rows_;
+    TROWERRORS* const errors_;
+    const std::string text_;
+    const SqlText sql_;
+    bool has_remark_ = false; // the database has had something to say about a row
+    RowParameters parameters_;
+    Statement statement_; // behind the buffers, so that it goes first
+};
+
+// --- updating
+
+// An error that this program finds itself, by its number in the answer: -70003 for 3.
+void note_refusal(const TDBCONNECTION& connection, std::uint8_t code, const std::string& text) {
+    threadvalue_errormsg::Set_SQL_Error(code, text);
+    trace_sql(connection, text);
+}
+
+// For a condition that means one row: somebody else may have changed the table since it was looked at.
+bool has_missed(const TWHERE& where, SQLLEN affected, const TTABLECOLUMNS& table, const Operation& operation) {
+    if (!where.is_one_row || affected == 1 || affected < 0) return false;
+    operation.connection.last_error = "SqlExecute: " + where.text;
+    refuse(operation.connection,
+           "affected" + number::image(affected) + " rows in table " + table.qualified_name + " in place of one",
+           operation.caller);
+    return true;
+}
+
+bool is_key(const TWHERE& where, std::int32_t column) {
+    for (std::size_t place = 0; std::cmp_less(place, where.keys.count); ++place) {
+        if (where.keys.is_used[place] && where.keys.columns[place] == column) return true;
+    }
+    return false;
+}
+
+std::string update_text(const TTABLECOLUMNS& table, const Columns& columns, const TWHERE& where,
+                        const TDBCONNECTION& connection) {
+    std::string assignments;
+    for (const std::int32_t column : columns) {
+        assignments += (assignments.empty() ? "" : ",") + quoted_name(table, column, connection) + " = " +
+                       std::string(Parameter_Marker()) + " ";
+    }
+    return "UPDATE " + table.qualified_name + " SET " + assignments + " WHERE " + where.text;
+}
+
+class Update {
+public:
+    Update(const TWRITTENROWS& written, const Columns& columns, const TWHERE& where, const Operation& operation,
+           const TROWERRORS* errors)
+        : written_(written), where_(where), operation_(operation), connection_(operation.connection), errors_(errors),
+          text_(update_text(written.table, columns, where, connection_)),
+          parameters_("UpdateRecord", written, columns, operation) {}
+
+    bool run() {
+        trace_sql(connection_, [&] { return "UpdateRecord: " + text_; });
+        const std::int32_t rows = global::Rec_Rows(written_.rows);
+        const Preparation preparation{.operation = "UpdateRecord",
+                                      .text = text_,
+                                      .key_mode = where_.keys.key_mode,
+                                      .values = where_.values,
+                                      .position = D_UPDATERECORD(31),
+                                      .executions = rows == 1 ? executions_of(written_.table, where_) : Executions::any};
+        if (!Alloc_And_Prepare(connection_, statement_, preparation, operation_.caller))
+            return take_back(connection_, statement_);
+        for (std::int32_t row = 1; row <= rows; ++row) {
+            if (errors_ && !errors_->contains(row)) continue;
+            if (!update(row)) return false;
+        }
+        if (where_.keys.key_mode && !where_.is_one_row)
+            trace_sql(connection_, [&] { return "UpdateRecord: affected" + number::image(affected_) + " rows"; });
+        return operation_.free_and_commit(statement_, D_UPDATERECORD(1), D_UPDATERECORD(17));
+    }
+
+private:
+    // A failure is reported, and has taken everything back.
+    bool update(std::int32_t row) {
+        const bool has_keys = where_.keys.key_mode && !where_.is_one_row;
+        if (has_keys) take_keys(row);
+        const auto first_key = static_cast<SQLUSMALLINT>(parameters_.columns().size() + 1);
+        if (!PrepareAndBindWhere({"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), first_key}, operation_,
+                                 statement_, key_parameters_) ||
+            !parameters_.put(row, statement_, D_UPDATERECORD(5), [&] { return text_; }))
+            return take_back(connection_, statement_);
+        parameters_.trace_row("");
+
+        const auto error_text = [&](const char* remark) {
+            return "[UpdateRecord] SqlExecute" + std::string(remark) + ": " + text_;
+        };
+        const std::optional<SQLLEN> affected = execute(operation_, statement_, D_UPDATERECORD(13), error_text);
+        if (!affected) {
+            operation_.give_up(statement_, D_UPDATERECORD(1));
+            return false;
+        }
+        if (where_.is_one_row) {
+            const SQLLEN found = *affected == 0 && is_unchanged() ? 1 : *affected;
+            return !has_missed(where_, found, written_.table, operation_) || take_back(connection_, statement_);
+        }
+        if (!has_keys) return true;
+        if (*affected <= 0 && !is_unchanged()) {
+            report_missing_row(row);
+            return take_back(connection_, statement_);
+        }
+        affected_ += std::max<SQLLEN>(*affected, 0);
+        return true;
+    }
+
+    bool is_unchanged() const {
+        return connection_.driver.counts_changed_rows_only && Count_Rows(written_.table, where_, operation_).value_or(0) > 0;
+    }
+
+    // The same keys as in the first row, with the values of this one.
+    void take_keys(std::int32_t row) {
+        for (std::size_t place = 0; std::cmp_less(place, where_.keys.count); ++place) {
+            if (where_.keys.is_used[place])
+                where_.keys.values[place] = global::Rec_Get_Element(written_.rows, row, where_.keys.columns[place]);
+        }
+    }
+
+    // What could be neither inserted nor updated has the error of its insertion.
+    void report_missing_row(std::int32_t row) {
+        connection_.last_error = "[UpdateRecord] SqlExecute:" + number::image(row) +
+                                 ". row affected no rows in the table, aborting update and reporting prev. INSERT error";
+        if (errors_) {
+            const TROWERROR& error = errors_->at(row);
+            threadvalue::SQLERROR_ATTRIBUTE = error.code;
+            threadvalue_errormsg::SQLERROR_ATTRIBUTE = error.text;
+            Report_Text_Error(connection_, error.text, operation_.caller);
+        } else {
+            note_refusal(connection_, 5,
+                         "[UpdateRecord] SqlExecute: use keys and" + number::image(row) +
+                             ". row affected no rows in the table, aborting operation.");
+        }
+    }
+
+    const TWRITTENROWS& written_;
+    TWHERE where_; // with the keys of the current row
+    const Operation& operation_;
+    TDBCONNECTION& connection_;
+    const TROWERRORS* const errors_;
+    const std::string text_;
+    std::int64_t affected_ = 0;
+    RowParameters parameters_;
+    Parameters key_parameters_;
+    Statement statement_; // behind the buffers, so that it goes first
+};
+
+} // namespace
+
+Inserted InsertRecord(const TWRITTENROWS& written, TDBCONNECTION& connection, const Caller& caller, TROWERRORS* errors) {
+    const Columns columns = found_columns(written.table);
+    if (columns.empty()) {
+        refuse(connection,
+               "InsertRecord: table " + written.table.qualified_name +
+                   ", no columns to insert in database, aborting operation.",
+               caller);
+        return Inserted::failed;
+    }
+    commit_pending_changes(connection);
+    const Inserted result = Insertion(written, columns, {connection, caller}, errors).run();
+    trace_sql(connection, "InsertRecord end");
+    return result;
+}
+
+bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller,
+                  const TROWERRORS* errors) {
+    if (where.text.empty()) return false;
+    const std::string label = "UpdateRecord: table " + written.table.qualified_name + ", ";
+    connection.position = D_UPDATERECORD(0);
+    if (global::Rec_Rows(written.rows) > 1 && !where.keys.key_mode) {
+        note_refusal(connection, 3, label + "multirow update without keys, aborting operation.");
+        return false;
+    }
+    Columns columns = found_columns(written.table);
+    if (written.column != 0) std::erase_if(columns, [&](std::int32_t column) { return column != written.column; });
+    if (!errors && !where.is_one_row) std::erase_if(columns, [&](std::int32_t column) { return is_key(where, column); });
+    if (columns.empty()) {
+        note_refusal(connection, 4, label + "no columns to update in database, aborting operation.");
+        return true;
+    }
+    if (!errors) commit_pending_changes(connection);
+    const bool is_updated = Update(written, columns, where, {connection, caller}, errors).run();
+    trace_sql(connection, "UpdateRecord end");
+    return is_updated;
+}
+
+bool DeleteRecord(const TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller) {
+    if (where.text.empty()) return false;
+    const Operation operation{connection, caller};
+    const std::string text = "DELETE FROM " + table.qualified_name + " WHERE " + where.text;
+    Parameters parameters;
+    Statement statement; // goes before the values
+    connection.position = D_DELETERECORD(0);
+    trace_sql(connection, [&] { return "DeleteRecord: " + text; });
+    commit_pending_changes(connection);
+
+    if (!Bind_Where_Keys({"DeleteRecord", table, where, D_DELETERECORD(31), 1, executions_of(table, where)}, text, 1, operation,
+                         statement, parameters))
+        return take_back(connection, statement);
+    const auto error_text = [&](const char* remark) { return "[DeleteRecord] SqlExecute" + std::string(remark) + ": " + text; };
+    bool is_deleted = false;
+    const std::optional<SQLLEN> affected = execute(operation, statement, D_DELETERECORD(8), error_text);
+    if (!affected) {
+        operation.give_up(statement, D_DELETERECORD(2));
+    } else if (has_missed(where, *affected, table, operation)) {
+        take_back(connection, statement);
+    } else {
+        is_deleted = operation.free_and_commit(statement, D_DELETERECORD(12), D_DELETERECORD(10));
+    }
+    trace_sql(connection, "DeleteRecord end");
+    return is_deleted;
+}
+
+} // namespace nrstruct_sql
