@@ -6,6 +6,8 @@
 #include <chrono>
 #include <cstdio>
 #include <functional>
+#include <numeric>
+#include <random>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -37,9 +39,12 @@ inline void race(const std::string& title, const std::vector<Contestant>& contes
     constexpr std::size_t rounds = 21;
     constexpr std::chrono::milliseconds turn(180);
     std::vector<std::vector<double>> rates(contestants.size());
+    std::vector<std::size_t> order(contestants.size());
+    std::iota(order.begin(), order.end(), std::size_t{0});
+    std::mt19937 chance;
     for (std::size_t round = 0; round <= rounds; ++round) { // the first one warms up
-        for (std::size_t count = 0; count < contestants.size(); ++count) {
-            const std::size_t place = (round + count) % contestants.size();
+        std::ranges::shuffle(order, chance);                // a turn's rate depends on whose turn it follows
+        for (const std::size_t place : order) {
             if (reset) reset();
             const Clock::time_point begin = Clock::now();
             const int done = contestants[place].work(begin + turn);
