@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <clocale>
 #include <cstdlib>
+#include <mutex>
 #include <utility>
 
 #include "base/checked.h"
@@ -88,7 +89,18 @@ SQLRETURN allocate(SQLSMALLINT type, SQLHANDLE parent, SQLHANDLE& handle) {
     return result;
 }
 
+// The driver manager, and the library by which drivers read their data sources, each note at their first use where their files
+// are, under no lock. So one thread makes that use for all.
+void find_odbc_files() {
+    SQLHANDLE environment = nullptr;
+    if (SQL_SUCCEEDED(allocate(SQL_HANDLE_ENV, nullptr, environment))) SQLFreeHandle(SQL_HANDLE_ENV, environment);
+    char value[8];
+    SQLGetPrivateProfileString("ODBC", "Trace", "", value, sizeof value, "odbcinst.ini");
+}
+
 bool allocate_handles(TDBCONNECTION& connection, const std::string& data_source) {
+    static std::once_flag first_use;
+    std::call_once(first_use, find_odbc_files);
     const auto allocate_environment = [&] { return allocate(SQL_HANDLE_ENV, nullptr, connection.environment); };
     const auto allocate_connection = [&] { return allocate(SQL_HANDLE_DBC, connection.environment, connection.handle); };
     const auto set_version = [&] {

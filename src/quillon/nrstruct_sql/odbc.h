@@ -3,6 +3,7 @@
 // This layer includes ODBC only through this header: its own headers define BOOL as a macro, which is a name of ours.
 #pragma once
 
+#include <odbcinst.h>
 #include <sql.h>
 #include <sqlext.h>
 #include <sqlucode.h>
