@@ -54,7 +54,7 @@ std::string log_image(TTIME time) { return nrcalendar::Image(time, Log_Time_Pict
 DataDirectory Data_Directory(std::string_view application, std::string_view argument, bool create) {
     const std::string applications = registrykey::Get_Appl_Dir();
     const std::string below = std::string(application) + '\\' + std::string(argument);
-    DataDirectory directory{false, applications + '\\' + below + '\\'};
+    DataDirectory directory{false, filenameutils::To_Slashes(applications + '/' + below + '/')};
     if (applications.empty() || filenameutils::leads_upwards(below) || below.find('\0') != std::string::npos) return directory;
     if (create) os_services::Try_Make_Directory(directory.path);
     directory.exists = os_services::Directory_Exists(directory.path);
@@ -138,7 +138,7 @@ bool DataFileReader::List_Data_Files(const std::string& directory) {
     files_.clear();
     const std::string prefix = File_Name_Prefix();
     bool ok = true;
-    os_services::Find_Files(directory, ".*dat", [&](std::string_view path, std::int32_t, bool&) {
+    const bool whole = os_services::Find_Files(directory, ".*dat", [&](std::string_view path, std::int32_t, bool&) {
         const std::string name = filenameutils::Simple_Name(path);
         if (!is_data_file(name, prefix)) return;
         std::string_view stamp = path.substr(directory.size() + prefix.size());
@@ -152,8 +152,9 @@ bool DataFileReader::List_Data_Files(const std::string& directory) {
                            std::string(File_Time_Picture) + " or datetime is invalid.",
                        Line_Kind::E);
     });
+    if (!whole) cono::Put_Line("ReP@: Data directory " + directory + " cannot be read.", Line_Kind::E);
     std::ranges::stable_sort(files_, nrcalendar::Less, &CFILEELM::file_time);
-    return ok;
+    return ok && whole;
 }
 
 TTIME DataFileReader::Open_Data_File(std::size_t index) {

@@ -31,7 +31,7 @@ std::string log_image(TTIME time);
 
 struct DataDirectory {
     bool exists = false;
-    std::string path; // ends with "\"
+    std::string path; // separated by "/", which ends it, too
 
     std::string refusal() const { return "Access to dir '" + path + "' failed."; }
 };
@@ -81,7 +81,8 @@ struct RecordedValue {
 // Reads the files of a directory as one series.
 class DataFileReader {
 public:
-    // False, with an error line for each, when files of this process have no hour in their names.
+    // False, with an error line for each, when files of this process have no hour in their names, or when the directory
+    // cannot be read to its end.
     bool List_Data_Files(const std::string& directory);
     const std::vector<CFILEELM>& files() const { return files_; } // by their times
 

@@ -8,7 +8,7 @@ TEST_F(RecordingCommands, AnswerWhatIsWrong) {
     set_clock("12:00:00");
     const std::string count = "Invalid number of parameters!";
     const std::string syntax = "Datetime error (syntax: \"dd-mm-rrrr hh:mi:ss\")!";
-    const std::string access = "Access to dir '" + settings.directory().path() + "\\Plant\\";
+    const std::string access = "Access to dir '" + settings.directory().path() + "/Plant/";
     const std::pair<std::string, std::string> cases[] = {
         {"", "USAGE:\n  start_recording"},
         {"Stop_replay", "USAGE:\n"},
@@ -24,15 +24,15 @@ TEST_F(RecordingCommands, AnswerWhatIsWrong) {
          "End time (05-03-2024 11:00:00.000) < actual time (05-03-2024 12:0"},
         {"start_recording d \"05-03-2024 14:00:00\" \"05-03-2024 13:00:00\"",
          "Begin time (05-03-2024 14:00:00.000) > end time (05-03-2024 13:00:00.000)!"},
-        {"start_recording a/b \"05-03-2024 13:00:00\"", access + "a/b\\' failed."},
-        {"start_recording ..\\out \"05-03-2024 13:00:00\"", access + "..\\out\\' failed."},
+        {"start_recording a/b \"05-03-2024 13:00:00\"", access + "a/b/' failed."},
+        {"start_recording ..\\out \"05-03-2024 13:00:00\"", access + "../out/' failed."},
         {"start_replay", count},
         {"start_replay d 1 2 3 4", count},
         {"start_replay d /loop", syntax},
         {"start_replay d /LOOP \"05-03-2024 13:00:00\"", "After /LOOP not allowed any parameters !"},
         {"start_replay d \"05-03-2024 13:00:00\" /LOOP", "Only flag '/NOW' is allowed as third parameter!"},
-        {"start_replay d \"05-03-2024 13:00:00\" /NOW more", access + "d\\' failed."},
-        {"start_replay ..", access + "..\\' failed."},
+        {"start_replay d \"05-03-2024 13:00:00\" /NOW more", access + "d/' failed."},
+        {"start_replay ..", access + "../' failed."},
     };
     datarec::CRTIP_DATAREC object;
     for (const auto& [command, answer] : cases)

@@ -1,5 +1,6 @@
 #include "recording/recorder.h"
 
+#include <sys/fsuid.h>
 #include <sys/resource.h>
 
 #include <csignal>
@@ -21,7 +22,7 @@ std::string bytes_of(double time) { return {reinterpret_cast<const char*>(&time)
 struct Recorder : RecordingRoom {
     Recorder() { Set_Recorded_Classes({typeid(m::o::RINV)}); }
 
-    std::string directory() const { return settings.directory().path() + "\\Plant\\d\\"; }
+    std::string directory() const { return settings.directory().path() + "/Plant/d/"; }
     std::string path(const std::string& stamp) const { return settings.directory() / "Plant/d/QLN-SELF_" + stamp + ".dat"; }
 
     // As the client does it.
@@ -48,6 +49,12 @@ struct Recorder : RecordingRoom {
         for (const std::string& line : WrittenLines::take()) all += line.starts_with("E ") ? line.substr(2) : "";
         return all;
     }
+};
+
+// The superuser could open everything.
+struct FilesAsNobody {
+    FilesAsNobody() { setfsuid(65534); }
+    ~FilesAsNobody() { setfsuid(geteuid()); }
 };
 
 } // namespace
@@ -82,6 +89,31 @@ TEST_F(Recorder, GivesEveryHourItsFile) {
     EXPECT_EQ(read_all(), "not listed");
     EXPECT_EQ(errors(),
               "ReP@: Data file name time stamp 2024_13_01_00 hasn't correct syntax rrrr_mm_dd_hh or datetime is invalid.");
+}
+
+TEST_F(Recorder, IsReadWholeBesideDirectoriesOfOthers) {
+    using std::filesystem::perms;
+    const auto closed = [&](int hour) { return directory() + "lost+found" + std::to_string(hour); };
+    for (int hour = 10; hour < 20; ++hour) {
+        std::filesystem::create_directories(closed(hour));
+        std::filesystem::permissions(closed(hour), perms::none);
+        std::ofstream(path("2024_03_05_" + std::to_string(hour)))
+            << bytes_of(at(std::to_string(hour) + ":00:00")) << bytes_of(at(std::to_string(hour + 1) + ":00:00"));
+    }
+    std::filesystem::permissions(settings.directory().path(), perms::all);
+    {
+        const FilesAsNobody another_user;
+        EXPECT_EQ(read_all(), "until 20:00");
+    }
+    for (int hour = 10; hour < 20; ++hour) std::filesystem::permissions(closed(hour), perms::all);
+
+    std::filesystem::permissions(directory(), perms::none);
+    {
+        const FilesAsNobody another_user;
+        EXPECT_EQ(read_all(), "not listed");
+    }
+    std::filesystem::permissions(directory(), perms::all);
+    EXPECT_EQ(errors(), "ReP@: Data directory " + directory() + " cannot be read.");
 }
 
 TEST_F(Recorder, WritesAnItemAsTheKernelGetsIt) {

@@ -27,8 +27,9 @@ std::string_view kind_switch(DumpKind kind) {
 }
 
 bool start_tool(DumpKind kind, std::string_view switches, bool new_console) {
-    const std::string tool = filenameutils::With_Trailing_Backslash(registrykey::Get_Bin_Dir()) + "procdump.exe";
-    const std::string directory = filenameutils::With_Trailing_Backslash(registrykey::Get_Install_Dir()) + "LOG\\dumps";
+    using filenameutils::To_Slashes, filenameutils::With_Trailing_Backslash;
+    const std::string tool = To_Slashes(With_Trailing_Backslash(registrykey::Get_Bin_Dir())) + "procdump.exe";
+    const std::string directory = To_Slashes(With_Trailing_Backslash(registrykey::Get_Install_Dir())) + "LOG/dumps";
     const std::string arguments =
         With_Blank(switches) + With_Blank(kind_switch(kind)) + With_Blank(number::decimal(platform::own_id()));
     if (!os_services::File_Exists(tool)) {

@@ -1,6 +1,6 @@
 // Memory dumps of this process, written by the installation's dump tool, "procdump.exe" in its bin directory.
 //
-// The tool runs beside the process, watches it and writes a dump into "LOG\dumps" of the installation when it fails. What goes
+// The tool runs beside the process, watches it and writes a dump into "LOG/dumps" of the installation when it fails. What goes
 // wrong here is a line on the console; the process goes on without dumps.
 #pragma once
 

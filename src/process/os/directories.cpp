@@ -34,15 +34,17 @@ public:
     }
 
     // Paths and names go side by side: a name may hold a "\" of its own, which is no separator in the path.
-    void directory(const fs::path& path, const std::string& name) {
+    void directory(const fs::path& path, const std::string& name, fs::directory_options options = {}) {
         const std::string prefix = filenameutils::With_Trailing_Backslash(name);
-        fs::directory_iterator entry(path);
+        fs::directory_iterator entry(path, options);
         visit(prefix, ".");
         visit(prefix, "..");
         for (; !stop_ && entry != fs::directory_iterator(); ++entry) {
             const std::string simple = entry->path().filename().string();
             visit(prefix, simple);
-            if (!stop_ && entry->symlink_status().type() == fs::file_type::directory) directory(entry->path(), prefix + simple);
+            if (!stop_ && entry->symlink_status().type() == fs::file_type::directory) {
+                directory(entry->path(), prefix + simple, fs::directory_options::skip_permission_denied);
+            }
         }
     }
 

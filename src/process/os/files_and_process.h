@@ -78,7 +78,8 @@ bool Remove_Directory(std::string_view name, RemovalMode mode);
 
 // Walks a directory tree and calls the action for every entry whose simple name matches as a whole, "." and ".." of each
 // directory included, with the entry's number among them. An empty pattern takes the names from " " to "z"; one that begins
-// with "?", "*", "+" or "|" repeats such characters. False when the walk or the action fails.
+// with "?", "*", "+" or "|" repeats such characters. Subdirectories that this process may not open, such as "lost+found", count
+// as empty. False when the walk or the action fails: what was found until then is not all.
 using FileAction = std::function<void(std::string_view full_name, std::int32_t number, bool& stop)>;
 bool Find_Files(std::string_view root, std::string_view regular_expression, const FileAction& action);
 

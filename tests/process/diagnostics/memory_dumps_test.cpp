@@ -32,7 +32,7 @@ TEST(ProcessDumper, StartsTheToolOfTheInstallation) {
     const TemporaryDirectory directory;
     const std::string root = directory / "an installation";
     const TestSettings settings(std::string(TestSettings::installation) + "InstallDir=\"" + root + "\"\n");
-    const std::string tool = root + "\\bin\\procdump.exe";
+    const std::string tool = root + "/bin/procdump.exe";
     std::filesystem::create_directories(root + "/bin");
 
     processdumper::Start_Watch(DumpKind::NORMAL);
