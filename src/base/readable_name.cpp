@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <memory>
+#include <string_view>
 
 #include <cxxabi.h>
 
@@ -12,8 +13,11 @@ std::string readable_name(const char* mangled) {
 }
 
 std::string expanded_name(const std::type_info& type) {
+    constexpr std::string_view nameless = "(anonymous namespace)::";
+    std::string source = readable_name(type.name());
+    for (std::size_t place; (place = source.find(nameless)) != std::string::npos;) source.erase(place, nameless.size());
     std::string name;
-    for (const char character : readable_name(type.name())) {
+    for (const char character : source) {
         if (character == ':' && name.ends_with(':'))
             name.back() = '.';
         else

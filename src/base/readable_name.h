@@ -7,5 +7,5 @@
 // `mangled` is the compiler's form, as `std::type_info::name` and symbol tables have it. What is no such name stays itself.
 std::string readable_name(const char* mangled);
 
-// A class as the system's texts write it: "DBCTX.CDBCTXCONTEXT".
+// A class as the system's texts write it: "DBCTX.CDBCTXCONTEXT". Nameless namespaces are left out.
 std::string expanded_name(const std::type_info& type);

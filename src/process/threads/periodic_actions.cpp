@@ -10,8 +10,6 @@
 #include "base/readable_name.h"
 #include "foundation/containers/linked_list.h"
 #include "foundation/memory/debug_heap_slots.h"
-#include "foundation/text/letters/case_map.h"
-#include "foundation/text/letters/utf8_search.h"
 #include "foundation/text/numbers/image.h"
 #include "platform/clock.h"
 #include "platform/event.h"
@@ -48,11 +46,6 @@ struct State {
 State& state() {
     static State& state = *new State;
     return state;
-}
-
-// "T3IOSTREAM_DUALTCPIP.TPA_WD"
-std::string class_name(const CPACTION& action) {
-    return krvu::sfutf8::Replace(krvu::sfutf8::utils::To_Upper(readable_name(typeid(action).name())), "::", ".", true);
 }
 
 // A figure with the highest that was seen.
@@ -118,7 +111,7 @@ private:
             CPACTION& action = *actions_.Element(place);
             const bool finished = action.Execute();
             if (debuginfo::Is_On(trace_actions)) {
-                cono::Put_Line((finished ? " PAD::Action finished " : " PAD::Action running ") + class_name(action),
+                cono::Put_Line((finished ? " PAD::Action finished " : " PAD::Action running ") + expanded_name(typeid(action)),
                                Line_Kind::D);
             }
             if (finished) {

@@ -63,7 +63,7 @@ TEST_F(DataStore, AnAnswerReachesTheObjectThatWaitsForIt) {
     };
     debuginfo::Set_By_Pattern("DBG.SHOW.ASSERTIONS", true, true);
     debuginfo::Set_By_Pattern("DBG.DSTRANS.EXEC", true, true);
-    const std::string both = "M.O.CERRCODERESP -> (ANONYMOUS NAMESPACE).WAITING";
+    const std::string both = "M.O.CERRCODERESP -> WAITING";
     EXPECT_EQ(answer(key), (Texts{"D BEGIN DSTRANS " + both, "D END DSTRANS " + both}));
     debuginfo::Set_By_Pattern("DBG.DSTRANS.EXEC", false, true);
     EXPECT_EQ(answer({}), Texts{});

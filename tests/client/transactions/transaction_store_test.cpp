@@ -187,8 +187,7 @@ TEST_F(Store, ConsolesListTheOpenTransactions) {
     store->Register_Context(first_message(1, 8), *std::make_shared<StoredContext>());
     Set_pgTransStoreData(store);
     const auto entry = [](const std::string& number) {
-        return "  TransId: " + number + "\n    Origin     : FALSE\n    Description: (ANONYMOUS NAMESPACE).STOREDCONTEXT\n" +
-               "    Traceback  :  \n";
+        return "  TransId: " + number + "\n    Origin     : FALSE\n    Description: STOREDCONTEXT\n" + "    Traceback  :  \n";
     };
     EXPECT_EQ(run("list"), end + entry("8") + entry("9") + end);
     EXPECT_EQ(run("list origin"), end);
