@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include <fcntl.h>
@@ -57,8 +58,9 @@ TEST(ConsolePlatform, ColoursOnlyATerminal) {
         const InPlaceOf output(1, terminal.descriptor());
         write_all_kinds();
     }
-    std::string shown = terminal.shown();
-    std::erase(shown, '\r'); // the terminal adds some
+    std::string shown;
+    while (std::ranges::count(shown, 'm') < 6) shown += terminal.shown(); // in pieces, up to the end of the last colour
+    std::erase(shown, '\r');                                              // the terminal adds some
     EXPECT_EQ(shown, "i\n\033[93mw\033[0m\n\033[91mč\n\033[0m\033[92md\n\033[0m");
 }
 
