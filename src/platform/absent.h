@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cerrno>
+#include <cstdint>
 #include <string_view>
 
 namespace platform::absent {
@@ -12,20 +13,18 @@ namespace platform::absent {
 constexpr bool version_is_at_least(unsigned /*major*/, unsigned /*minor*/) { return false; }
 
 // The answer to every use of a facility.
-inline constexpr bool sound = false; // nothing is played
-inline constexpr bool shutdown = false;
-inline constexpr bool shell = false;
-inline constexpr std::string_view clipboard_text;
-inline constexpr std::string_view special_folder; // nor has the system directories of its own
-inline constexpr bool file_redirection = false;
-inline constexpr int delete_at_restart = ENOSYS;
-inline constexpr int other_account = ENOSYS; // programs run under that of this process
-inline constexpr bool new_console = false;   // none can be had or left
-inline constexpr int other_desktop = ENOSYS;
+inline constexpr int other_account = ENOSYS; // programs and threads run under the account of this process
+inline constexpr bool new_console = false;   // a process cannot get a terminal that it was not started with
+inline constexpr std::uint32_t window = 0;   // no process has one, nor graphical objects
+inline constexpr int other_desktop = ENOSYS; // there is one desktop
 inline constexpr std::string_view desktop_name = "Default";
-inline constexpr int message_box_answer = 0; // none is shown
-inline constexpr bool user_sessions = false;
-inline constexpr int services_of_other_computers = ENOSYS;
-// Nor is there a power status to read, and no events of power or devices come.
+inline constexpr int message_box_answer = 0;        // none is shown
+inline constexpr std::string_view clipboard_text;   // nothing is kept for other programs
+inline constexpr bool sound_file = false;           // none is played
+inline constexpr bool user_sessions = false;        // a service cannot reach them
+inline constexpr std::string_view system_directory; // nor the system's other folders without a counterpart
+inline constexpr bool file_redirection = false;     // programs of 32 bits see the same files
+inline constexpr int services_elsewhere = ENOSYS;   // on other computers none can be installed or deleted
+// Nor do events of power or devices come.
 
 } // namespace platform::absent

@@ -12,6 +12,7 @@
 
 #include <malloc.h>
 #include <sched.h>
+#include <strings.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -142,6 +143,10 @@ std::int32_t usable_processors() {
 std::string host_name() {
     std::array<char, HOST_NAME_MAX + 1> name{};
     return gethostname(name.data(), name.size() - 1) == 0 ? name.data() : "";
+}
+
+bool is_this_computer(std::string_view name) {
+    return name.empty() || strcasecmp(std::string(name).c_str(), host_name().c_str()) == 0;
 }
 
 } // namespace platform

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -55,5 +56,6 @@ std::int32_t processors();
 std::int32_t usable_processors(); // those that this process may run on; at least 1
 
 std::string host_name();
+bool is_this_computer(std::string_view name); // also when it is empty
 
 } // namespace platform

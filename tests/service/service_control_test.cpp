@@ -99,3 +99,25 @@ TEST_F(ServiceControl, PassesArgumentsUnchangedAndNothingElse) {
                      "E DeleteService(systemd-exit) Error: 2 No such file or directory"}));
     EXPECT_FALSE(std::filesystem::exists(units + "/x.service") || std::filesystem::exists(units + "/../x.service"));
 }
+
+TEST_F(ServiceControl, LeavesNoUnitThatCannotStart) {
+    const TemporaryDirectory& own = settings.directory();
+    std::filesystem::create_directories(own / "o'hara");
+    std::filesystem::copy_file("/bin/true", own / "o'hara/true");
+    std::filesystem::copy_file("/bin/true", own / "true");
+    std::filesystem::create_directory(own / "bin");
+    EXPECT_FALSE(Install_Service({"fresh", "", own / "o'hara/true"}));
+    EXPECT_FALSE(Install_Service({"fresh", "Spr\xE1vca", "/bin/true"}));
+    EXPECT_FALSE(std::filesystem::exists(units + "/fresh.service"));
+    EXPECT_EQ(Query_Service_State("fresh"), State::unknown);
+    EXPECT_EQ(written.take(),
+              (Lines{"E CreateService(fresh) Error: 22 Invalid argument", "E CreateService(fresh) Error: 22 Invalid argument",
+                     "E OpenService(fresh) Error: 2 No such file or directory"}));
+
+    const ServiceHandle handle = Install_Service({"fresh", "Správca", own / "bin/../true"});
+    ASSERT_TRUE(handle);
+    const std::string unit = content_of(units + "/fresh.service");
+    EXPECT_FALSE(Reconfigure_Service({"fresh", "Renamed", own / "o'hara/true"}));
+    EXPECT_EQ(content_of(units + "/fresh.service"), unit);
+    EXPECT_EQ(Service_Display_Name("fresh"), "Správca");
+}

@@ -7,6 +7,7 @@
 #include "base/enumeration.h"
 #include "foundation/text/numbers/image.h"
 #include "platform/absent.h"
+#include "platform/process_figures.h"
 #include "process/settings/settings.h"
 #include "values/lines.h"
 
@@ -14,6 +15,7 @@ namespace mainservice {
 
 using namespace std::chrono_literals;
 namespace manager = platform::service_manager;
+using manager::Address;
 using manager::Facts;
 
 namespace {
@@ -25,18 +27,21 @@ bool failed(std::string_view text, std::int32_t error) {
     return error != 0;
 }
 
+Address address(std::string_view computer, std::string_view name) {
+    return {std::string(name), platform::is_this_computer(computer) ? "" : std::string(computer)};
+}
+
 // Nothing when there is no manager to ask.
-std::optional<Facts> ask_manager(std::string_view computer, std::string_view name) {
+std::optional<Facts> ask_manager(const Address& service) {
     if (Service_Operations_Abort) return std::nullopt;
-    if (!computer.empty() && failed("OpenSCManager", platform::absent::services_of_other_computers)) return std::nullopt;
-    Facts facts = manager::query(name);
+    Facts facts = manager::query(service);
     if (facts.error == ECONNREFUSED && failed("OpenSCManager", facts.error)) return std::nullopt;
     return facts;
 }
 
-std::optional<Facts> open(std::string_view computer, std::string_view name) {
-    auto facts = ask_manager(computer, name);
-    return facts && failed(call("OpenService", name), facts->error) ? std::nullopt : facts;
+std::optional<Facts> open(const Address& service) {
+    auto facts = ask_manager(service);
+    return facts && failed(call("OpenService", service.name), facts->error) ? std::nullopt : facts;
 }
 
 std::string account_of(AccountMode mode, std::string_view user) {
@@ -51,14 +56,14 @@ std::int32_t start(const ServiceHandle& handle) {
 }
 
 // False when it is not known to have stopped.
-bool stop_and_wait(std::string_view name, bool show_states) {
+bool stop_and_wait(const Address& service, bool show_states) {
     for (bool first = true; !Service_Operations_Abort; first = false) {
-        const Facts facts = manager::query(name);
-        if (failed(call("QueryServiceStatus", name), facts.error)) return false;
+        const Facts facts = manager::query(service);
+        if (failed(call("QueryServiceStatus", service.name), facts.error)) return false;
         if (show_states && !first)
             cono::Put_Line("Service status = " + number::image(enumeration::code(facts.state)), cono::Line_Kind::D);
         if (facts.state == State::stopped) return true;
-        if (first && failed(call("ControlService", name), manager::stop(name))) return false;
+        if (first && failed(call("ControlService", service.name), manager::stop(service))) return false;
         std::this_thread::sleep_for(first ? 1s : 100ms);
     }
     return false;
@@ -68,20 +73,23 @@ bool stop_and_wait(std::string_view name, bool show_states) {
 
 ServiceHandle Install_Service(const ServiceDefinition& service, std::string_view computer, std::string_view user) {
     if (service.Mode == AccountMode::no_service) return std::nullopt;
-    const auto facts = ask_manager(computer, service.Name);
+    const Address handle = address(computer, service.Name);
+    const auto facts = ask_manager(handle);
     if (!facts) return std::nullopt;
-    std::string name(service.Name);
-    if (facts->error == 0) return name;
+    if (facts->error == 0) return handle;
 
     const bool has_account = service.Mode >= AccountMode::of_installation;
     const std::string account = account_of(service.Mode, user);
     const std::string login = account.substr(account.starts_with(".\\") ? 2 : 0);
-    // Without a name the service would run as root.
-    const int error = has_account && login.empty() ? EINVAL
-                                                   : manager::install(name, {service.Display_Name, service.Binary_Path, login},
-                                                                      service.Start_Type == StartType::automatic);
-    if (failed(call("CreateService", has_account ? name + ",User:" + account : name), error)) return std::nullopt;
-    return name;
+    const auto install = [&]() -> int {
+        if (!handle.computer.empty()) return platform::absent::services_elsewhere;
+        if (has_account && login.empty()) return EINVAL; // it would run as root
+        return manager::install(service.Name, {service.Display_Name, service.Binary_Path, login},
+                                service.Start_Type == StartType::automatic);
+    };
+    if (failed(call("CreateService", has_account ? handle.name + ",User:" + account : handle.name), install()))
+        return std::nullopt;
+    return handle;
 }
 
 ServiceHandle Reconfigure_Service(const ServiceDefinition& service) {
@@ -93,14 +101,17 @@ ServiceHandle Reconfigure_Service(const ServiceDefinition& service) {
 }
 
 void Delete_Service(std::string_view computer, std::string_view name) {
-    if (!open(computer, name)) return;
+    const Address service = address(computer, name);
+    if (!open(service)) return;
+    const bool is_here = service.computer.empty();
     // One that cannot be deleted is not stopped either.
-    if (manager::has_own_file(name) && !stop_and_wait(name, false)) return;
-    failed(call("DeleteService", name), manager::remove(name));
+    if (is_here && manager::has_own_file(name) && !stop_and_wait(service, false)) return;
+    failed(call("DeleteService", name), is_here ? manager::remove(name) : platform::absent::services_elsewhere);
 }
 
 ServiceHandle Open_Service(std::string_view computer, std::string_view name) {
-    return open(computer, name) ? ServiceHandle(name) : std::nullopt;
+    const Address service = address(computer, name);
+    return open(service) ? ServiceHandle(service) : std::nullopt;
 }
 
 ServiceHandle Close_Service(const ServiceHandle& handle) { return Service_Operations_Abort ? handle : std::nullopt; }
@@ -134,13 +145,14 @@ bool Start_Service_By_Name(std::string_view computer, std::string_view name) {
 }
 
 void Stop_Service(std::string_view computer, std::string_view name) {
-    if (open(computer, name)) stop_and_wait(name, false);
+    const Address service = address(computer, name);
+    if (open(service)) stop_and_wait(service, false);
 }
 
-void Stop_Service_By_Handle(const ServiceHandle& handle) { stop_and_wait(handle.value_or(""), true); }
+void Stop_Service_By_Handle(const ServiceHandle& handle) { stop_and_wait(handle.value_or(Address()), true); }
 
-State Query_Service_State(std::string_view name) { return open({}, name).value_or(Facts{}).state; }
+State Query_Service_State(std::string_view name) { return open(address({}, name)).value_or(Facts{}).state; }
 
-std::string Service_Display_Name(std::string_view name) { return open({}, name).value_or(Facts{}).description; }
+std::string Service_Display_Name(std::string_view name) { return open(address({}, name)).value_or(Facts{}).description; }
 
 } // namespace mainservice

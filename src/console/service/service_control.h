@@ -1,7 +1,7 @@
 // Installs, starts, stops and deletes other services, for tools that manage them.
 //
 // Failures are error lines. Every operation gives up once this process's own service is to stop. `computer` is empty for this
-// one; others cannot be reached.
+// one. On others, services can be opened, started and stopped, but not installed or deleted.
 #pragma once
 
 #include <cstdint>
@@ -13,8 +13,8 @@
 
 namespace mainservice {
 
-// The name of an open service; none after a failure.
-using ServiceHandle = std::optional<std::string>;
+// An open service; none after a failure.
+using ServiceHandle = std::optional<platform::service_manager::Address>;
 
 // Under which account a service runs: the values of the start argument /X.
 enum class AccountMode : std::uint8_t { no_service, system, system_with_desktop, of_installation, given };

@@ -4,9 +4,11 @@
 #include <mutex>
 
 #include "base/checked.h"
+#include "base/enumeration.h"
 #include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "platform/event.h"
+#include "platform/power_source.h"
 #include "platform/service/own_service.h"
 #include "platform/thread.h"
 #include "process/arguments/arguments.h"
@@ -90,10 +92,15 @@ std::uint32_t on_power_event(PowerEvent event) {
     const PowerCallback callback = service().power_callback;
     if (callback && event == PowerEvent::suspend) callback(env_notifications_power::CEN_APMSUSPEND{});
     if (callback && event == PowerEvent::resumed_alone) callback(env_notifications_power::CEN_APMRESUME{});
+    if (callback && event == PowerEvent::status_change) {
+        env_notifications_power::CEN_APMPOWERSTATUSCHANGE change;
+        change.AC_Line_Status = enumeration::code(platform::power_source());
+        callback(change);
+    }
     switch (event) {
     case PowerEvent::suspend:
     case PowerEvent::resumed:
-    case PowerEvent::status_change: // the power status cannot be read here, so there is nothing to pass on
+    case PowerEvent::status_change:
     case PowerEvent::resumed_alone:
     case PowerEvent::setting_change: return 0;
     }

@@ -1,17 +1,17 @@
 #include "platform/service/service_manager.h"
 
-#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <chrono>
-#include <cstdio>
 #include <optional>
 #include <utility>
 #include <vector>
 
 #include "platform/child_process.h"
 #include "platform/files/byte_file.h"
+#include "platform/service/system_file.h"
 
 namespace platform::service_manager {
 
@@ -29,10 +29,12 @@ int error_of(std::int32_t exit_code) {
     }
 }
 
-int systemctl(const std::vector<std::string>& words, std::string* output = nullptr) {
+int systemctl(const std::vector<std::string>& words, const std::string& computer = {}, std::string* output = nullptr) {
     ProgramStart start;
-    start.words = {"systemctl", "--no-ask-password", manager().of_user ? "--user" : "--system"};
+    start.words = {"systemctl", "--no-ask-password", manager().of_user && computer.empty() ? "--user" : "--system"};
+    if (!computer.empty()) start.words.push_back("--host=" + computer);
     start.words.insert(start.words.end(), words.begin(), words.end());
+    start.own_session = true; // another computer's password is not asked for on the terminal either
     start.streams.fill(ProgramStart::nowhere);
     if (output) start.sinks[0] = [=](std::span<const std::uint8_t> bytes) { output->append(bytes.begin(), bytes.end()); };
     ChildProcess program(std::move(start));
@@ -42,10 +44,11 @@ int systemctl(const std::vector<std::string>& words, std::string* output = nullp
     return ETIMEDOUT;
 }
 
-int command(std::vector<std::string> words, std::string_view name, std::string* output = nullptr) {
-    if (!unit_file::is_name(name)) return EINVAL;
-    words.insert(words.end(), {"--", unit_name(name)});
-    return systemctl(words, output);
+int command(std::vector<std::string> words, const Address& service, std::string* output = nullptr) {
+    if (!unit_file::is_name(service.name)) return EINVAL;
+    if (!service.computer.empty() && !unit_file::is_name(service.computer)) return EINVAL;
+    words.insert(words.end(), {"--", unit_name(service.name)});
+    return systemctl(words, service.computer, output);
 }
 
 // `shown` has a line "KEY=VALUE" for each property, and a line end before the first.
@@ -65,25 +68,35 @@ State state_of(const std::string& shown) {
     return State::stopped;
 }
 
-// Aside first: the manager never reads half a unit.
-int write_file(const std::string& path, std::string_view text) {
-    std::string aside = path + ".XXXXXX";
-    const Descriptor file(::mkostemp(aside.data(), O_CLOEXEC));
-    if (!file) return errno;
-    if (write_all(file.number(), text) && ::fchmod(file.number(), 0644) == 0 && ::fsync(file.number()) == 0 &&
-        std::rename(aside.c_str(), path.c_str()) == 0) {
-        return 0;
+std::optional<std::string> own_file(std::string_view name) {
+    if (!has_own_file(name)) return std::nullopt;
+    try {
+        const ByteFile file(unit_path(name), ByteFile::Mode::READ);
+        return file.read_at(0, file.size());
+    } catch (const errors::Failure&) {
+        return std::nullopt;
     }
-    const int error = errno;
-    ::unlink(aside.c_str());
-    return error;
 }
 
-int store(std::string_view name, const std::optional<std::string>& unit, bool automatic) {
-    if (!unit || !unit_file::is_name(name)) return EINVAL;
-    if (const int error = write_file(unit_path(name), *unit)) return error;
+int put_in_force(std::string_view name, std::string_view unit, bool automatic) {
+    if (const int error = write_system_file(unit_path(name), unit)) return error;
     if (const int error = systemctl({"daemon-reload"})) return error;
-    return command({automatic ? "enable" : "disable"}, name);
+    std::string shown = "\n";
+    if (const int error = command({"show", "-p", "LoadState"}, {std::string(name)}, &shown)) return error;
+    if (property(shown, "LoadState") != "loaded") return EINVAL; // such a unit exists, and can never start
+    return command({automatic ? "enable" : "disable"}, {std::string(name)});
+}
+
+// After a failure everything is as before.
+int store(std::string_view name, const std::optional<std::string>& unit, const std::optional<std::string>& earlier,
+          bool automatic) {
+    if (!unit || !unit_file::is_name(name)) return EINVAL;
+    const int error = put_in_force(name, *unit, automatic);
+    if (error != 0) {
+        earlier ? write_system_file(unit_path(name), *earlier) : ::unlink(unit_path(name).c_str());
+        systemctl({"daemon-reload"});
+    }
+    return error;
 }
 
 } // namespace
@@ -93,9 +106,9 @@ Manager& manager() {
     return the_manager;
 }
 
-Facts query(std::string_view name) {
+Facts query(const Address& service) {
     std::string shown = "\n";
-    const int error = command({"show", "-p", "LoadState,ActiveState,SubState,Job,Description"}, name, &shown);
+    const int error = command({"show", "-p", "LoadState,ActiveState,SubState,Job,Description"}, service, &shown);
     if (error != 0) return {error == EINVAL ? EINVAL : ECONNREFUSED};
     // Where it takes itself to be in a chroot, `systemctl` succeeds and shows nothing.
     const std::string load_state = property(shown, "LoadState");
@@ -104,12 +117,12 @@ Facts query(std::string_view name) {
     return {0, state_of(shown), property(shown, "Description")};
 }
 
-int start(std::string_view name) { return command({"start", "--no-block"}, name); }
+int start(const Address& service) { return command({"start", "--no-block"}, service); }
 
-int stop(std::string_view name) { return command({"stop", "--no-block"}, name); }
+int stop(const Address& service) { return command({"stop", "--no-block"}, service); }
 
 int install(std::string_view name, const unit_file::Service& service, bool automatic) {
-    return store(name, unit_file::make(service), automatic);
+    return store(name, unit_file::make(service), own_file(name), automatic);
 }
 
 bool has_own_file(std::string_view name) {
@@ -119,19 +132,13 @@ bool has_own_file(std::string_view name) {
 
 int reconfigure(std::string_view name, const unit_file::Service& service, bool automatic) {
     if (!has_own_file(name)) return ENOENT;
-    std::string unit;
-    try {
-        const ByteFile file(unit_path(name), ByteFile::Mode::READ);
-        unit = file.read_at(0, file.size());
-    } catch (const errors::Failure&) {
-        return EACCES;
-    }
-    return store(name, unit_file::change(unit, service), automatic);
+    const auto unit = own_file(name);
+    return unit ? store(name, unit_file::change(*unit, service), unit, automatic) : EACCES;
 }
 
 int remove(std::string_view name) {
     if (!has_own_file(name)) return ENOENT;
-    if (const int error = command({"disable"}, name)) return error;
+    if (const int error = command({"disable"}, {std::string(name)})) return error;
     if (::unlink(unit_path(name).c_str()) != 0) return errno;
     return systemctl({"daemon-reload"});
 }

@@ -1,6 +1,7 @@
-// The services of this computer, through `systemctl`. A service NAME is the unit NAME.service.
+// The services of this computer and of others, through `systemctl`. A service NAME is the unit NAME.service.
 //
-// Operations give 0 or the system's error code: EINVAL for a name or text that unit_file.h refuses.
+// Operations give 0 or the system's error code: EINVAL for a name or text that unit_file.h refuses. Other computers are reached
+// over SSH, with the keys of this process's account.
 #pragma once
 
 #include <cstdint>
@@ -18,6 +19,12 @@ struct Manager {
 };
 Manager& manager();
 
+struct Address {
+    std::string name;
+    std::string computer{}; // empty: this one
+    bool operator==(const Address&) const = default;
+};
+
 // In the numbering of the system.
 enum class State : std::uint8_t { unknown, stopped, start_pending, stop_pending, running };
 
@@ -26,13 +33,14 @@ struct Facts {
     State state = State::unknown;
     std::string description{};
 };
-Facts query(std::string_view name);
+Facts query(const Address& service);
 
 // Neither waits.
-int start(std::string_view name);
-int stop(std::string_view name);
+int start(const Address& service);
+int stop(const Address& service);
 
-// An automatic service starts with the computer.
+// The rest is for this computer. An automatic service starts with it. What the manager cannot load is EINVAL, and every failure
+// leaves all as it was.
 int install(std::string_view name, const unit_file::Service& service, bool automatic);
 
 // The other two touch only a unit whose file stands in the manager's directory; for any other they give ENOENT.

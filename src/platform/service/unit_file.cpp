@@ -1,6 +1,7 @@
 #include "platform/service/unit_file.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 #include <vector>
 
@@ -27,7 +28,8 @@ std::string escaped(std::string_view text, std::string_view doubled, std::string
     return result;
 }
 
-std::string directory_of(const std::string& program) { return program.substr(0, std::max<std::size_t>(program.rfind('/'), 1)); }
+// The manager refuses one with "..".
+std::string directory_of(const std::string& program) { return std::filesystem::path(program).lexically_normal().parent_path(); }
 
 // The lines that a service's texts decide, by section.
 struct Settings {

@@ -6,6 +6,7 @@
 #include <string>
 
 #include <fcntl.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 #include "platform/terminal/impatient_output.h"
@@ -44,6 +45,25 @@ void set_terminal_title(int descriptor, std::string_view title) {
     }
     sequence += '\a';
     write_output(descriptor, sequence);
+}
+
+bool ring_bell(int descriptor) {
+    if (!is_terminal(descriptor)) return false;
+    write_output(descriptor, "\a");
+    return true;
+}
+
+bool leave_terminal() {
+    const Descriptor terminal(::open("/dev/tty", O_RDWR | O_CLOEXEC));
+    if (!terminal) return false;
+    // When the first process of a session leaves, the system sends it a hang-up.
+    struct sigaction ignored {};
+    struct sigaction usual {};
+    ignored.sa_handler = SIG_IGN;
+    ::sigaction(SIGHUP, &ignored, &usual);
+    const bool left = ::ioctl(terminal.number(), TIOCNOTTY) == 0;
+    ::sigaction(SIGHUP, &usual, nullptr);
+    return left;
 }
 
 void write_output(int descriptor, std::string_view bytes) {

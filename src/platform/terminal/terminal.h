@@ -26,6 +26,12 @@ std::span<const int> signals_of_failed_transfers();
 // Shows a title on the terminal's window, without the control characters in it.
 void set_terminal_title(int descriptor, std::string_view title);
 
+// False when the descriptor is no terminal.
+bool ring_bell(int descriptor);
+
+// Parts this process from its controlling terminal; its streams stay as they are. False without one.
+bool leave_terminal();
+
 // All bytes, in one system call when the other side takes them so. What cannot be written is lost, and so is what a
 // reader leaves waiting who stands still for a second: see impatient_output.h.
 void write_output(int descriptor, std::string_view bytes);

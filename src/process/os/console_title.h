@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/absent.h"
+
 namespace consolewin {
 
 // Without a terminal there is no title: setting it does nothing, and it reads as empty.
@@ -13,7 +15,7 @@ std::string Get_Title();
 
 using TWINDOW = std::uint32_t; // as processes tell each other; 0 for none
 
-constexpr TWINDOW Find_Own_Window() { return 0; }
+constexpr TWINDOW Find_Own_Window() { return platform::absent::window; }
 constexpr void Minimize_Console() {}
 constexpr void Hide_Console() {}
 constexpr void Show_Window(TWINDOW /*window*/) {}

@@ -129,7 +129,10 @@ arguments::TLANGUAGE Get_OS_Language();
 std::string Get_Local_Host_Name(bool use_saved);
 void Set_Local_Host_Name(std::string_view name); // at most 80 bytes
 
+// Of this computer: any other gives False. Whole minutes are waited, and applications are always closed. A range error for a
+// negative time-out.
 bool System_Shutdown(std::string_view machine, std::string_view message, std::int32_t timeout_seconds, bool force, bool reboot);
+// Rings the terminal's bell, which has one tone; False without a terminal.
 bool Beep(std::uint32_t hertz, std::uint32_t milliseconds);
 
 // 32 random hexadecimal digits.

@@ -1,13 +1,15 @@
 // The operations of OS_SERVICES that concern this process and its computer.
 #include <array>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <random>
 
 #include "foundation/text/bounded_text.h"
-#include "platform/absent.h"
 #include "platform/faults/code_places.h"
 #include "platform/process_figures.h"
+#include "platform/service/restart.h"
+#include "platform/terminal/terminal.h"
 #include "process/os/files_and_process.h"
 
 namespace os_services {
@@ -79,9 +81,16 @@ std::string Get_Local_Host_Name(bool use_saved) {
 
 void Set_Local_Host_Name(std::string_view name) { saved_host_name() = krvu::sbutf8::BOUNDED_80(name); }
 
-bool System_Shutdown(std::string_view, std::string_view, std::int32_t, bool, bool) { return platform::absent::shutdown; }
+bool System_Shutdown(std::string_view machine, std::string_view message, std::int32_t timeout_seconds, bool /*force*/,
+                     bool reboot) {
+    if (timeout_seconds < 0) throw errors::RANGE_ERROR("negative time-out");
+    if (!platform::is_this_computer(machine)) return false;
+    using platform::AfterShutdown;
+    return platform::shut_down(std::chrono::ceil<std::chrono::minutes>(std::chrono::seconds(timeout_seconds)), message,
+                               reboot ? AfterShutdown::restart : AfterShutdown::power_off);
+}
 
-bool Beep(std::uint32_t, std::uint32_t) { return platform::absent::sound; }
+bool Beep(std::uint32_t /*hertz*/, std::uint32_t /*milliseconds*/) { return platform::ring_bell(platform::standard_output); }
 
 std::string New_Guid_Text() {
     std::random_device random;

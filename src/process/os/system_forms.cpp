@@ -8,8 +8,12 @@
 #include "platform/child_process.h"
 #include "platform/clock.h"
 #include "platform/dynamic_library.h"
+#include "platform/files/path.h"
 #include "platform/process_figures.h"
+#include "platform/service/restart.h"
+#include "platform/terminal/terminal.h"
 #include "process/os/console_title.h"
+#include "process/os/environment.h"
 
 namespace os_services_windows {
 
@@ -120,5 +124,33 @@ TPERFORMANCE_COUNTER Query_Performance_Counter() {
 void Debug_Break() { platform::break_for_debugger(); }
 
 bool Has_Console_Title() { return !consolewin::Get_Title().empty(); }
+
+bool Free_Console() { return platform::leave_terminal(); }
+
+std::int32_t Delete_File_On_Reboot(std::string_view name) { return platform::delete_at_restart(name); }
+
+bool Shell_Execute(std::string_view verb, std::string_view file) {
+    if (!verb.empty() && verb != "open") return false;
+    ProgramStart start;
+    start.words = {"xdg-open", (file.starts_with('-') ? "./" : "") + platform::native_path(file)}; // never an option
+    start.own_session = true;
+    return start_program(std::move(start)).Error == 0;
+}
+
+std::string Get_Special_Folder(std::int32_t folder) {
+    const std::string home = os_services_env::Get("HOME");
+    const auto user_folder = [&](std::string_view variable, const char* below_home) {
+        const std::string named = os_services_env::Get(variable);
+        if (named.starts_with('/')) return named; // any other counts as none
+        return home.empty() ? "" : home + below_home;
+    };
+    switch (folder) {
+    case 26: return user_folder("XDG_CONFIG_HOME", "/.config");
+    case 28: return user_folder("XDG_DATA_HOME", "/.local/share");
+    case 35: return "/var/lib";
+    case 40: return home;
+    default: return {};
+    }
+}
 
 } // namespace os_services_windows

@@ -71,7 +71,7 @@ enum class PRIORITY_CLASS : std::uint8_t { PC_IDLE, PC_NORMAL, PC_HIGH, PC_REALT
 bool Set_Priority_Class(PRIORITY_CLASS priority);
 
 enum class LOGON_KIND : std::uint8_t { LK_BATCH, LK_INTERACTIVE, LK_NETWORK, LK_SERVICE };
-// Fails, so that the thread keeps its identity.
+// Fails without a word, so that the thread keeps its identity.
 constexpr void Logon_And_Impersonate(std::string_view /*user_name*/, std::string_view /*password*/, LOGON_KIND /*kind*/) {}
 
 // --- time forms
@@ -127,8 +127,9 @@ TFIND_RESULT Find_Next_File(TSEARCH& search);
 // 0 unknown, 1 no such path, 2 removable, 3 fixed, 4 remote, 5 optical, 6 in memory.
 std::uint32_t Get_Drive_Type(std::string_view root);
 
-// The system's error code.
-constexpr std::int32_t Delete_File_On_Reboot(std::string_view /*name*/) { return platform::absent::delete_at_restart; }
+// 0, or the system's error code: the right to change the system's settings is needed. A name with a pattern character, "%" or a
+// control character is refused.
+std::int32_t Delete_File_On_Reboot(std::string_view name);
 
 // --- the computer
 
@@ -152,20 +153,25 @@ void Debug_Break();
 
 bool Has_Console_Title();
 constexpr bool Alloc_Console() { return platform::absent::new_console; }
-constexpr bool Free_Console() { return platform::absent::new_console; }
+bool Free_Console(); // leaves the controlling terminal; False without one
 
 // --- what only a desktop has
 
 constexpr void Set_Clipboard_Text(std::string_view /*text*/) {}
 inline std::string Get_Clipboard_Text() { return std::string(platform::absent::clipboard_text); }
 constexpr bool Play_Sound(std::string_view /*file*/, bool /*asynchronous*/, bool /*loop*/, bool /*interrupt*/) {
-    return platform::absent::sound;
+    return platform::absent::sound_file;
 }
-constexpr bool Shell_Execute(std::string_view /*verb*/, std::string_view /*file*/) { return platform::absent::shell; }
-inline std::string Get_Special_Folder(std::int32_t /*folder*/) { return std::string(platform::absent::special_folder); }
-inline std::string Get_Windows_Directory() { return std::string(platform::absent::special_folder); }
-inline std::string Get_System_Directory() { return std::string(platform::absent::special_folder); }
-inline std::string Get_32Bit_System_Directory() { return std::string(platform::absent::special_folder); }
+// Opens a file or address with the program that the desktop has for it. The only verb is "open", which may be left out.
+bool Shell_Execute(std::string_view verb, std::string_view file);
+
+// --- folders of the system; those that do not exist here are empty
+
+// 26 settings and 28 data of the user, 35 data of all programs, 40 the user's home.
+std::string Get_Special_Folder(std::int32_t folder);
+inline std::string Get_Windows_Directory() { return std::string(platform::absent::system_directory); }
+inline std::string Get_System_Directory() { return std::string(platform::absent::system_directory); }
+inline std::string Get_32Bit_System_Directory() { return std::string(platform::absent::system_directory); }
 constexpr bool Enable_WOW64_Redirection(bool /*enable*/) { return platform::absent::file_redirection; }
 
 } // namespace os_services_windows

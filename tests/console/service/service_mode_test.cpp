@@ -3,16 +3,22 @@
 #include <gtest/gtest.h>
 
 #include "console/service/service_control.h"
+#include "platform/power_source.h"
 #include "process/arguments/arguments.h"
+#include "tests/support/stand_in_program.h"
 #include "tests/support/written_lines.h"
 
 using namespace mainservice;
 
 TEST(ServiceMode, KeepsItsStatusAndAnswersControls) {
-    static int suspends = 0, others = 0;
+    static int suspends = 0, resumes = 0;
+    static std::uint8_t power = 99;
     arguments::Service_Mode = 1;
     Start_Service_Mode(5, [](const env_notifications::CENVNOTIFICATION& notice) {
-        ++(dynamic_cast<const env_notifications_power::CEN_APMSUSPEND*>(&notice) ? suspends : others);
+        using namespace env_notifications_power;
+        if (dynamic_cast<const CEN_APMSUSPEND*>(&notice)) ++suspends;
+        if (dynamic_cast<const CEN_APMRESUME*>(&notice)) ++resumes;
+        if (const auto* change = dynamic_cast<const CEN_APMPOWERSTATUSCHANGE*>(&notice)) power = change->AC_Line_Status;
         return std::unique_ptr<env_notifications::CENVANSWER>();
     });
     EXPECT_FALSE(In_Service_Mode()); // there is no manager
@@ -21,7 +27,8 @@ TEST(ServiceMode, KeepsItsStatusAndAnswersControls) {
 
     for (const std::uint32_t event : {4U, 4U, 7U, 10U, 18U, 32787U})
         EXPECT_EQ(Control_Handler(Control::power_event, PowerEvent{event}), 0U);
-    EXPECT_EQ(std::pair(suspends, others), std::pair(2, 1));
+    EXPECT_EQ(std::pair(suspends, resumes), std::pair(2, 1));
+    EXPECT_EQ(power, static_cast<std::uint8_t>(platform::power_source()));
     EXPECT_EQ(Control_Handler(Control::power_event, PowerEvent{5}), 120U);
     EXPECT_EQ(Control_Handler(Control::device_event), 120U);
     EXPECT_FALSE(Console_Handler(ConsoleEvent::log_off));
@@ -40,8 +47,9 @@ TEST(ServiceMode, KeepsItsStatusAndAnswersControls) {
     arguments::Service_Mode = 0;
 
     const WrittenLines written;
-    EXPECT_FALSE(Open_Service("elsewhere", "any")); // gives up without a word
+    const StandInProgram systemctl("systemctl");
+    EXPECT_FALSE(Open_Service("", "any")); // gives up without a word
+    EXPECT_FALSE(systemctl.was_called());
+    EXPECT_EQ(written.take(), std::vector<std::string>{});
     Service_Operations_Abort = false;
-    EXPECT_FALSE(Open_Service("elsewhere", "any"));
-    EXPECT_EQ(written.take(), std::vector<std::string>{"E OpenSCManager Error: 38 Function not implemented"});
 }

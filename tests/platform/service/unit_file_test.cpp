@@ -17,6 +17,7 @@ User=norda
 [Install]
 WantedBy=multi-user.target
 )");
+    EXPECT_NE(make({"", "/opt/norda/bin/..//lib/quillon"})->find("\nWorkingDirectory=/opt/norda/lib\n"), std::string::npos);
     const Service refused[] = {
         {"two\nExecStartPre=/bin/lines", "/bin/x"},
         {"goes on \\ ", "/bin/x"},

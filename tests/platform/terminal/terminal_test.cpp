@@ -33,6 +33,20 @@ TEST(Terminal, GetsATitleWithoutControlCharacters) {
     EXPECT_EQ(terminal.shown(), "\033]0;Kotolňa 1\a");
 }
 
+TEST(Terminal, RingsAndIsLeftOnlyWhereThereIsOne) {
+    const PseudoTerminal terminal;
+    if (!terminal) GTEST_SKIP();
+    EXPECT_TRUE(platform::ring_bell(terminal.descriptor().number()));
+    EXPECT_EQ(terminal.shown(), "\a");
+    EXPECT_FALSE(platform::ring_bell(platform::Descriptor(::open("/dev/null", O_RDWR)).number()));
+
+    const auto leave_twice = [own = terminal.descriptor().number()] {
+        if (::setsid() < 0 || ::ioctl(own, TIOCSCTTY, 0) != 0) std::_Exit(2);
+        std::_Exit(platform::leave_terminal() && !platform::leave_terminal() ? 0 : 1);
+    };
+    EXPECT_EXIT(leave_twice(), testing::ExitedWithCode(0), "");
+}
+
 TEST(Terminal, DoesNotStopAProcessThatReadsItFromTheBackground) {
     const PseudoTerminal terminal;
     if (!terminal) GTEST_SKIP();

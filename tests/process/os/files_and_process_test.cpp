@@ -10,6 +10,8 @@
 #include <sched.h>
 #include <sys/stat.h>
 
+#include "tests/support/environment_variable.h"
+#include "tests/support/stand_in_program.h"
 #include "tests/support/temporary_directory.h"
 
 using namespace os_services;
@@ -25,20 +27,6 @@ public:
 
 private:
     fs::path old_ = fs::current_path();
-};
-
-class Variable {
-public:
-    Variable(const char* name, const char* value) : name_(name) {
-        if (const char* old = std::getenv(name)) old_ = old;
-        set(value);
-    }
-    ~Variable() { set(old_ ? old_->c_str() : nullptr); }
-
-private:
-    void set(const char* value) { value ? setenv(name_, value, 1) : unsetenv(name_); }
-    const char* name_;
-    std::optional<std::string> old_;
 };
 
 // A tree of some hundred files and directories.
@@ -242,7 +230,7 @@ TEST(OsServices, FindsFilesByRegularExpression) {
 }
 
 TEST(OsServices, ExpandsVariablesInPaths) {
-    const Variable known("QUILLON_TEST", "C:\\data");
+    const EnvironmentVariable known("QUILLON_TEST", "C:\\data");
     const std::pair<const char*, const char*> cases[]{
         {"%QUILLON_TEST%\\log", "C:\\data\\log"}, {"%NO_SUCH_VARIABLE%x%%y", "xy"}, {"a%", "a"}, {"a%b", "a"}, {"", ""}};
     for (const auto& [path, expected] : cases) EXPECT_EQ(Expand_Path(path), expected) << path;
@@ -253,16 +241,16 @@ TEST(OsServices, ExpandsVariablesInPaths) {
 
 TEST(OsServices, KnowsItsLanguage) {
     using enum arguments::TLANGUAGE;
-    const Variable all("LC_ALL", nullptr);
-    const Variable messages("LC_MESSAGES", "");
+    const EnvironmentVariable all("LC_ALL", nullptr);
+    const EnvironmentVariable messages("LC_MESSAGES", "");
     const std::pair<const char*, arguments::TLANGUAGE> cases[]{{"sk_SK.UTF-8", SK}, {"cs", CZ}, {"hr_HR", RS},
                                                                {"de_DE", EN},       {"C", EN},  {nullptr, EN}};
     for (const auto& [language, expected] : cases) {
-        const Variable lang("LANG", language);
+        const EnvironmentVariable lang("LANG", language);
         EXPECT_EQ(Get_OS_Language(), expected) << (language ? language : "unset");
     }
-    const Variable lang("LANG", "sk_SK");
-    const Variable stronger("LC_ALL", "ru_RU");
+    const EnvironmentVariable lang("LANG", "sk_SK");
+    const EnvironmentVariable stronger("LC_ALL", "ru_RU");
     EXPECT_EQ(Get_OS_Language(), RU);
 }
 
@@ -291,4 +279,18 @@ TEST(OsServices, KnowsItself) {
     EXPECT_EQ(guid.size(), 32u);
     EXPECT_EQ(guid.find_first_not_of("0123456789ABCDEF"), std::string::npos);
     EXPECT_NE(guid, New_Guid_Text());
+}
+
+TEST(OsServices, ShutsThisComputerDownAndNoOther) {
+    {
+        const StandInProgram shutdown("shutdown");
+        EXPECT_TRUE(System_Shutdown("", "--help $HOME", 61, true, true));
+        EXPECT_TRUE(System_Shutdown(Get_Local_Host_Name(false), "", 0, false, false));
+        EXPECT_EQ(shutdown.calls(), "<-r><--><+2><--help $HOME>\n<-P><--><+0>\n");
+        EXPECT_FALSE(System_Shutdown("elsewhere", "", 0, false, false));
+        EXPECT_THROW(System_Shutdown("", "", -1, false, false), errors::RANGE_ERROR);
+        EXPECT_FALSE(shutdown.was_called());
+    }
+    const StandInProgram refuses("shutdown", "exit 1");
+    EXPECT_FALSE(System_Shutdown("", "", 60, false, false));
 }

@@ -7,6 +7,8 @@
 #include <limits>
 #include <set>
 
+#include "tests/support/environment_variable.h"
+#include "tests/support/stand_in_program.h"
 #include "tests/support/temporary_directory.h"
 
 using namespace os_services_windows;
@@ -111,4 +113,27 @@ TEST(OsServicesWindows, NamesErrors) {
     EXPECT_EQ(Format_System_Error(2), "No such file or directory");
     EXPECT_EQ(Format_System_Error(99'999), "???");
     EXPECT_EQ(Format_System_Error(-1), "???");
+}
+
+TEST(OsServicesWindows, OpensFilesWithTheDesktopsProgram) {
+    {
+        const StandInProgram opener("xdg-open");
+        EXPECT_TRUE(Shell_Execute("", "a b.pdf"));
+        EXPECT_EQ(opener.calls(), "<a b.pdf>\n");
+        EXPECT_TRUE(Shell_Execute("open", "--manual"));
+        EXPECT_EQ(opener.calls(), "<./--manual>\n");
+        EXPECT_FALSE(Shell_Execute("print", "a"));
+        EXPECT_FALSE(opener.was_called());
+    }
+    const StandInProgram another("another");
+    EXPECT_FALSE(Shell_Execute("open", "a"));
+}
+
+TEST(OsServicesWindows, KnowsTheFoldersThatExistHere) {
+    const EnvironmentVariable home("HOME", "/home/norda");
+    const EnvironmentVariable settings("XDG_CONFIG_HOME", "/srv/settings");
+    const EnvironmentVariable data("XDG_DATA_HOME", "relative");
+    const std::pair<int, std::string> folders[]{
+        {40, "/home/norda"}, {26, "/srv/settings"}, {28, "/home/norda/.local/share"}, {35, "/var/lib"}, {36, ""}};
+    for (const auto& [number, path] : folders) EXPECT_EQ(Get_Special_Folder(number), path) << number;
 }
