@@ -1,9 +1,9 @@
 // The price of a browser: a million rows of four columns in pages of 100, by a plain loop of ODBC calls in a process of its
 // own, and through the program from the stand-in kernel. On each database.
 //
-//     tests/odbc/with_databases build/release/tests/bench/pages_bench [ROWS [sqlite|postgresql|declared|mariadb]]
+//     tests/odbc/with_databases build/release/tests/bench/pages_bench [ROWS [sqlite|postgresql|mariadb]]
 //
-// "declared" is PostgreSQL with UseDeclareFetch=1. To reach: the opening takes at most 1.15 times as long; a page and an edited
+// To reach: the opening takes at most 1.15 times as long; a page and an edited
 // cell at most 0.5 ms more, at the end of the table as at its beginning; at most 16 MB more at the peak; and after the browser
 // has closed at most 16 MB more than before it.
 #include <algorithm>
@@ -97,7 +97,7 @@ public:
     void open() {
         check(MyAllocStmt(connection_, select_) == SQL_SUCCESS, "allocate");
         const SQLHSTMT handle = select_.handle();
-        succeed(sql_3x::utils::SQLSetScrollOptions(handle, SQL_CONCUR_LOCK, SQL_SCROLL_KEYSET_DRIVEN, page_size));
+        succeed(sql_3x::utils::SQLSetScrollOptions(handle, SQL_CONCUR_READ_ONLY, SQL_SCROLL_STATIC, page_size));
         succeed(SQLPrepareW(handle, WideText("SELECT id,name,level,taken FROM items").data(), SQL_NTS));
         succeed(SQLExecute(handle));
         SQLLEN count = 0;
@@ -116,16 +116,9 @@ public:
     }
 
     void set_level(int row, double level) {
-        const int place = row - 1;
-        if (connection_.kind == TDATABASEKIND::DB_PGSQL) {
-            levels_[place] = level;
-            for (const int column : {0, 1, 3}) indicators_[column][place] = SQL_COLUMN_IGNORE;
-            succeed(SQLSetPos(select_.handle(), static_cast<SQLSETPOSIROW>(row), SQL_UPDATE, SQL_LOCK_NO_CHANGE));
-        } else {
-            const std::string condition = " WHERE id = " + std::to_string(ids_[place]);
-            execute("SELECT COUNT(*) FROM items" + condition);
-            execute("UPDATE items SET level = " + std::to_string(level) + condition);
-        }
+        const std::string condition = " WHERE id = " + std::to_string(ids_[row - 1]);
+        execute("SELECT COUNT(*) FROM items" + condition);
+        execute("UPDATE items SET level = " + std::to_string(level) + condition);
         check(Commit(connection_), "commit");
     }
 
@@ -242,13 +235,12 @@ void fill(const TestDatabase& database, int rows) {
     }
 }
 
-void compare(const std::string& name, Engine engine, const std::string& settings, int rows) {
+void compare(const std::string& name, Engine engine, int rows) {
     const TestDatabase database(engine);
     fill(database, rows);
     database.client("SELECT COUNT(name) FROM items;"); // so that neither of the two is the first to read it
-    const std::string data_source = database.data_source_with(settings);
-    const Figures plain = measure_plain(data_source, rows);
-    Program program(data_source, engine == Engine::postgresql ? "public.items" : "items");
+    const Figures plain = measure_plain(database.data_source(), rows);
+    Program program(database.data_source(), engine == Engine::postgresql ? "public.items" : "items");
     const Figures own = measure(program, program.process(), rows, 1000);
 
     std::printf("%s, %d rows\n", name.c_str(), rows);
@@ -278,11 +270,10 @@ int main(int argument_count, char** arguments) {
         return std::fwrite(&figures, sizeof figures, 1, stdout) == 1 ? 0 : 1;
     }
     const TestSettings settings;
-    const auto run = [&](const std::string& name, Engine engine, const std::string& driver_settings = {}) {
-        if (only.empty() || only == name) compare(name, engine, driver_settings, rows);
+    const auto run = [&](const std::string& name, Engine engine) {
+        if (only.empty() || only == name) compare(name, engine, rows);
     };
     run("sqlite", Engine::sqlite);
     run("postgresql", Engine::postgresql);
-    run("declared", Engine::postgresql, "UseDeclareFetch=1\n");
     run("mariadb", Engine::mariadb);
 }

@@ -25,11 +25,6 @@ INSTANTIATE_TEST_SUITE_P(Databases, BrowsersOfServers, testing::Values(Engine::p
 
 struct BrowsersOfPostgreSQL : BrowserRun {
     BrowsersOfPostgreSQL() : BrowserRun(Engine::postgresql) {}
-
-    // The rows stay in the server, and all requests share one connection.
-    void use_declared_cursors() {
-        run("database PLANT " + database.data_source_with("UseDeclareFetch=1\nFetch=7\n") + " NTC=1");
-    }
 };
 
 struct BrowsersOfSQLite : BrowserRun {
@@ -177,11 +172,8 @@ TEST_P(Browsers, EditExactlyWhatTheyName) {
                   "|2024-01-02 03:04:05.006\n");
     EXPECT_EQ(stored("*", "id = 20"), "20|" + long_name + "|2.25|" + time + "\n");
 
-    // PostgreSQL's cursor closes the gaps and has the new row. Either way, the next page begins behind this one.
-    const bool closes = is(Engine::postgresql);
-    const std::string edited = "1|Žďár Ø 🙂\n20|" + long_name + "\n30|\n";
-    EXPECT_EQ(brief("next b"), closes ? "11 = 4 + 6 + 1: 7..12" : "12 = 6 + 6 + 0: 7..12");
-    EXPECT_EQ(names("first b"), edited + (closes ? "5|five\n7|item 7\n8|item 8\n" : "NULL|NULL\n5|five\nNULL|NULL\n"));
+    EXPECT_EQ(brief("next b"), "12 = 6 + 6 + 0: 7..12");
+    EXPECT_EQ(names("first b"), "1|Žďár Ø 🙂\n20|" + long_name + "\n30|\nNULL|NULL\n5|five\nNULL|NULL\n");
     expect_brief({{"set_cell b 2 2 ('twenty')", "OK"}, {"refresh b 2 6 order id", "11 = 6 + 5 + 0: 11..40"}});
     EXPECT_EQ(stored("id", "name = 'twenty'"), "20\n");
 }
@@ -214,7 +206,6 @@ TEST_P(Browsers, PageConnectionsEditExactlyWhatTheyName) {
 
 TEST_P(Browsers, AScriptsDeleteMakesNoNumberMeanAnotherRow) {
     create_items(8);
-    const bool closes = is(Engine::postgresql);
     expect_brief({
         {"begin t PLANT", "OK"},
         {"pages p ITEMS@t 2 edit order id", "OK, 8 rows"},
@@ -224,12 +215,12 @@ TEST_P(Browsers, AScriptsDeleteMakesNoNumberMeanAnotherRow) {
         {"page_read p 2", "OK: 3..4"},
         {"page_delete p 1 1", "OK"},
         {"commit t", "OK"},
-        {"page_delete p 2 1", closes ? no_row : "OK"}, // 4 has that place now
-        {"page_read p 2", closes ? "OK: 4..5" : "OK: NULL..4"},
+        {"page_delete p 2 1", "OK"},
+        {"page_read p 2", "OK: NULL..4"},
         {"page_delete p 3 1", "OK"},
         {"commit t", "OK"},
     });
-    EXPECT_EQ(stored("id"), closes ? "2\n3\n4\n5\n7\n" : "2\n4\n6\n7\n");
+    EXPECT_EQ(stored("id"), "2\n4\n6\n7\n");
 }
 
 TEST_P(Browsers, EditsGoWithTheirTransaction) {
@@ -251,7 +242,7 @@ TEST_P(Browsers, EditsGoWithTheirTransaction) {
     EXPECT_EQ(stored(), "2|item 2\n3|three\n4|item 4\n5|item 5\n6|item 6\n");
 }
 
-TEST_P(Browsers, NoCommitSucceedsForWorkThatAFailedEditHasTakenAlong) {
+TEST_P(Browsers, AFailedEditLeavesEarlierWorkAlone) {
     create_items(4);
     database.client(
         "CREATE TABLE parts (item BIGINT, FOREIGN KEY (item) REFERENCES items (id)); INSERT INTO parts VALUES (3);");
@@ -263,13 +254,12 @@ TEST_P(Browsers, NoCommitSucceedsForWorkThatAFailedEditHasTakenAlong) {
     expect_brief({{"commit t", "OK"}});
     EXPECT_EQ(stored("name", "id = 1"), "one\n");
 
-    const bool is_lost = is(Engine::postgresql);
     expect_brief({{"update ITEMS@t (4, 'four')", "OK"},
                   {"page_update p 1 2 (3, 'twice')", failed},
-                  {"commit t", is_lost ? failed : "OK"},
+                  {"commit t", "OK"},
                   {"page_update p 1 2 (2, 'two')", "OK"},
                   {"commit t", "OK"}});
-    EXPECT_EQ(stored(), "1|one\n2|two\n3|item 3\n4|" + std::string(is_lost ? "item 4\n" : "four\n"));
+    EXPECT_EQ(stored(), "1|one\n2|two\n3|item 3\n4|four\n");
 }
 
 TEST_P(Browsers, WrongEditsChangeNothing) {
@@ -330,13 +320,9 @@ TEST_P(Browsers, WithoutKeysARowIsKnownByAllItsValues) {
         {"set_cell b 5 3 (2.5)", "OK"}, // the table lacks the column
     });
     const std::string twin = run("set_cell b 1 1 (0)").outcome;
-    if (is(Engine::postgresql)) {
-        EXPECT_EQ(twin, "OK");
-    } else {
-        EXPECT_NE(twin.find("found 2 rows"), std::string::npos) << twin;
-        EXPECT_EQ(brief("remove_row b 2"), failed);
-    }
-    EXPECT_EQ(stored(), (is(Engine::postgresql) ? "0" : "1") + std::string("|twin\n1|twin\n3|NULL\n4|NULL\n5|Úsek\n"));
+    EXPECT_NE(twin.find("found 2 rows"), std::string::npos) << twin;
+    EXPECT_EQ(brief("remove_row b 2"), failed);
+    EXPECT_EQ(stored(), "1|twin\n1|twin\n3|NULL\n4|NULL\n5|Úsek\n");
 }
 
 TEST_F(BrowsersOfSQLite, AKeyThatThePageCannotShowNamesNoOtherRow) {
@@ -348,34 +334,81 @@ TEST_F(BrowsersOfSQLite, AKeyThatThePageCannotShowNamesNoOtherRow) {
     EXPECT_EQ(stored(), "2|pump house\n7|pump\n");
 }
 
-TEST_P(Browsers, KeysThatLookAlikeNameTheirOwnRows) {
+// Each value is fetched in some form of the driver's, and must be found again by it, as a key and without keys. When its row
+// has gone meanwhile, the other one must not be taken for it.
+TEST_P(Browsers, RowsThatLookAlikeAreToldApart) {
     struct Case {
-        std::string kind, type, key, other_key;
+        std::string kind, type, value, other;
         std::vector<Engine> where, refused = {};
+        bool can_be_key = true;
     };
     using enum Engine;
+    const std::string text(9000, 'x');
     const Case cases[] = {
         {"INT", "VARCHAR(9)", "'007'", "'7'", {sqlite, postgresql, mariadb}},
+        {"INT", "NUMERIC(6,2)", "1.5", "1.25", {postgresql}},
         {"REAL", "BIGINT", "9007199254740993", "9007199254740992", {sqlite, postgresql}},
+        {"REAL", "REAL", "0.1", "0.2", {postgresql}},
         {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.5", {sqlite, postgresql, mariadb}},
-        {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.3", {sqlite, postgresql, mariadb}, {sqlite}},
+        {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.3", {postgresql, mariadb}}, // SQLite gives 15 digits
+        {"BOOL", "VARCHAR(5)", "'true'", "'1'", {sqlite, postgresql, mariadb}},
+        {"TIMR", "TIME", "'00:01:40'", "'00:01:00'", {postgresql, mariadb}},
+        {"TIMR", "TIME", "'00:01:40.25'", "'00:01:40'", {postgresql}},
         {"TIMA", "TIMESTAMP", "'2024-01-02 03:04:05'", "'2024-01-02 03:04:05.000'", {sqlite}},
+        {"TIMA", "TIMESTAMP", "'2024-01-02 03:04:05.123456'", "'2024-01-02 03:04:05.123'", {postgresql}},
         {"TIMA", "DATE", "'2024-01-02'", "'2024-01-03'", {sqlite, postgresql, mariadb}},
+        // Summer time ends: one hour comes twice.
+        {"TIMA", "TIMESTAMPTZ", "'2024-10-27 02:30:00+01'", "'2024-10-27 02:30:00+02'", {postgresql}, {postgresql}},
+        {"TIMA", "TIMESTAMPTZ", "'2024-10-27 02:30:00+02'", "'2024-10-27 02:30:00+01'", {postgresql}, {postgresql}},
+        {"TIMA", "TIMESTAMPTZ", "'2024-10-27 03:00:00.000001+01'", "'2024-10-27 03:00:00+01'", {postgresql}},
+        {"TIMA", "TIMESTAMPTZ", "'2024-03-31 03:00:00+02'", "'2024-03-31 01:00:00+01'", {postgresql}},
+        {"TEXT", "TEXT", "''", "NULL", {postgresql}},
+        {"TEXT", "TEXT", "'" + text + "a'", "'" + text + "b'", {postgresql}, {}, false},
+        {"TEXT", "TEXT", R"('Úsek '' \ ? {fn}')", "'Úsek'", {postgresql}},
+        {"TEXT", "CHAR(6)", "'ab'", "'b'", {postgresql}},
+        {"TEXT", "BOOLEAN", "true", "false", {postgresql}},
+        {"TEXT", "UUID", "'a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11'", "'a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a12'", {postgresql}},
+        {"TEXT", "BYTEA", R"('\xdeadbeef')", R"('\xdeadbeee')", {postgresql}},
+        {"TEXT", "MONEY", "1234.5", "1234", {postgresql}},
+        {"TEXT", "INTERVAL", "'1 day'", "'24:00:00'", {postgresql}, {}, false},
+        {"TEXT", "JSON", R"('{"a": 1}')", R"('{"a":1}')", {postgresql}, {}, false},
     };
-    int number = 0;
+    if (is(postgresql))
+        database.client("SELECT format('ALTER DATABASE %I SET timezone TO ''Europe/Berlin''', current_database()) \\gexec\n");
+
+    struct Edited {
+        std::string name, label;
+        bool is_refused;
+    };
+    std::vector<Edited> tables;
+    std::string creation, deletion, question;
     for (const Case& each : cases) {
         if (std::ranges::count(each.where, GetParam()) == 0) continue;
-        SCOPED_TRACE(each.key + " beside " + each.other_key);
-        const std::string name = "alike" + std::to_string(++number);
-        database.client("CREATE TABLE " + name + " (k " + each.type + ", v INTEGER); INSERT INTO " + name + " VALUES (" +
-                        each.key + ", 1), (" + each.other_key + ", 2);");
-        run("structure S" + name + " k:" + each.kind + " v:INT");
-        run("table " + name + " PLANT S" + name + " " + table(name) + " 1");
-        run("pages p" + name + " " + name + " 5 edit order v");
-        const bool is_refused = std::ranges::count(each.refused, GetParam()) != 0;
-        EXPECT_EQ(brief("page_delete p" + name + " 1 1"), is_refused ? failed : "OK");
-        EXPECT_EQ(database.client("SELECT v FROM " + name + " ORDER BY v;"), is_refused ? "1\n2\n" : "2\n");
+        for (const std::string keys : {"0", "1"}) {
+            if (keys == "1" && !each.can_be_key) continue;
+            const std::string name = "alike" + std::to_string(tables.size());
+            tables.push_back(
+                {name, each.kind + " " + each.type + " " + keys, std::ranges::count(each.refused, GetParam()) != 0});
+            creation += "CREATE TABLE " + name + " (hidden INTEGER, v " + each.type + ", n INTEGER); INSERT INTO " + name +
+                        " VALUES (1, " + each.value + ", 0), (2, " + each.other + ", 0);";
+            deletion += "DELETE FROM " + name + " WHERE hidden = 1; UPDATE " + name + " SET n = 7;";
+            question += "SELECT '" + tables.back().label + "', hidden, n FROM " + name + " ORDER BY hidden;";
+            run("structure S" + name + " v:" + each.kind + " n:INT");
+            run("table " + name + " PLANT S" + name + " " + table(name) + " " + keys);
+        }
     }
+    database.client(creation);
+    std::string edited, left;
+    for (const Edited& each : tables) {
+        run("browse b" + each.name + " " + each.name + " 5 edit");
+        EXPECT_EQ(brief("set_cell b" + each.name + " 1 2 (7)"), each.is_refused ? failed : "OK") << each.label;
+        edited += each.label + (each.is_refused ? "|1|0\n" : "|1|7\n") + each.label + "|2|0\n";
+        left += each.label + "|2|7\n";
+    }
+    EXPECT_EQ(database.client(question), edited);
+    database.client(deletion);
+    for (const Edited& each : tables) EXPECT_EQ(brief("remove_row b" + each.name + " 1"), failed) << each.label;
+    EXPECT_EQ(database.client(question), left);
 }
 
 TEST_F(BrowsersOfPostgreSQL, AColumnMayHaveAQuoteInItsName) {
@@ -412,35 +445,6 @@ TEST_F(BrowsersOfPostgreSQL, AViewIsEditedByStatements) {
     });
     EXPECT_EQ(names("previous b"), "2|two\nNULL|NULL\n");
     EXPECT_EQ(stored(), "1|item 1\n2|two\n4|item 4\n5|five\n");
-}
-
-TEST_F(BrowsersOfPostgreSQL, ANewRowInThePlaceOfAnOldOneIsNotEdited) {
-    run("database PLANT " + database.data_source() + " NTC=1");
-    for (const std::string keys : {"1", "0"}) {
-        SCOPED_TRACE("keys " + keys);
-        create_items(5);
-        database.client("CREATE INDEX ON items (level);"); // so that a row with another level gives its place up at once
-        run("table ITEMS PLANT ITEM public.items " + keys);
-        expect_brief({{"browse b ITEMS 4 edit order id", "editable, 5 = 0 + 4 + 1: 1..4"},
-                      {"auto_refresh b off", ""},
-                      {"begin t PLANT", "OK"},
-                      {"pages p" + keys + " ITEMS@t 4 edit order id", "OK, 5 rows"},
-                      {"commit t", "OK"}});
-        database.client("DELETE FROM items WHERE id = 2; UPDATE items SET level = 9 WHERE id = 3; VACUUM items;"
-                        "INSERT INTO items (id, name) VALUES (20, 'new'), (30, 'new');");
-        ASSERT_EQ(stored("id", "ctid IN ('(0,2)', '(0,3)')"), "20\n30\n");
-        const std::string before = stored("*");
-        expect_brief({{"remove_row b 2", failed},
-                      {"set_cell b 3 2 ('three')", failed},
-                      {"remove_row b 3", broken},
-                      {"page_delete p" + keys + " 1 3", failed},
-                      {"commit t", failed}});
-        EXPECT_EQ(stored("*"), before);
-
-        expect_brief({{"first b", "6 = 0 + 4 + 2: 1..5"}, {"remove_row b 2", "OK"}, {"end_browser b", ""}, {"close t", ""}});
-        EXPECT_EQ(stored("id"), "1\n4\n5\n20\n30\n");
-        database.client("DROP TABLE items;");
-    }
 }
 
 TEST_F(BrowsersOfPostgreSQL, RowsWithoutKeysAreEditedWhateverTheirTypes) {
@@ -510,11 +514,6 @@ TEST_P(Browsers, ConditionsOfReadersChangeNothing) {
                         : "DELIMITER //\nCREATE FUNCTION wipe() RETURNS INTEGER BEGIN DELETE FROM other; RETURN 0; END//");
     for (const char* request : {"browse c ITEMS 10", "refresh b 1 10", "pages p ITEMS 10"})
         run(request + std::string(" where id > wipe()"));
-    if (is(Engine::postgresql)) { // where a rollback would close the cursor
-        run("database DECLARED " + database.data_source_with("UseDeclareFetch=1\n"));
-        run("table KEPT DECLARED ITEM public.items 1 1");
-        expect_brief({{"browse c KEPT 10 where id > wipe()", "FATAL_ERROR"}});
-    }
     expect_brief({{"refresh b 1 10 order id", "3 = 0 + 3 + 0: 1..3"}, {"select PLANT INT SELECT id FROM other", "OK: 1..1"}});
     EXPECT_EQ(database.client("SELECT id FROM other;"), "1\n");
 }
@@ -672,7 +671,7 @@ TEST_P(BrowsersOfServers, OutliveTheirSession) {
     expect_brief({
         {"next b", "28 = 10 + 5 + 13: 13..17"},
         {"next b", "28 = 15 + 5 + 8: 18..22"},
-        {"page_read p 1", broken},
+        {"page_read p 1", is(Engine::postgresql) ? "OK: 1..10" : broken}, // its driver has all rows
         {"page_delete p 1 1", broken},
         {"pages p ITEMS 10 edit order id", "OK, 30 rows"},
         {"page_read p 1", "OK: 1..10"},
@@ -728,35 +727,21 @@ TEST_P(BrowsersOfServers, AResultWithUncommittedEditsMayGoAfterItsSession) {
     EXPECT_EQ(stored(), "1|item 1\n2|kept\n4|item 4\n");
 }
 
-TEST_F(BrowsersOfPostgreSQL, ALostSessionIsNotTheEndOfTheRows) {
-    create_items(95);
-    use_declared_cursors();
-    run("browse b ITEMS 3 edit order id");
-    end_sessions();
-    expect_brief({{"page b 9", "95 = 24 + 3 + 68: 25..27"},
-                  {"pages p ITEMS 3 edit order id", "OK, 95 rows"},
-                  {"page_read p 1", "OK: 1..3"}});
-    end_sessions();
-    expect_brief({{"page_delete p 9 1", broken}});
-}
-
-TEST_F(BrowsersOfPostgreSQL, OutliveTheRollbackThatClosesTheirCursor) {
-    create_items(95);
-    use_declared_cursors();
-    expect_brief({
-        {"browse b ITEMS 10 edit order id", "editable, 95 = 0 + 10 + 85: 1..10"},
-        {"browse reader ITEMS 10 order id", "read-only, 95 = 0 + 10 + 85: 1..10"},
-        {"next b", "95 = 10 + 10 + 75: 11..20"},
-        {"set_cell b 2 2 ('twelve')", "OK"},
-        {"connect c PLANT", "OK"},
-        {"execute c INSERT INTO items (id) VALUES (1)", failed},
-        {"next b", "95 = 20 + 10 + 65: 21..30"},
-        {"last reader", "95 = 85 + 10 + 0: 86..95"},
-        {"previous reader", "95 = 75 + 10 + 10: 76..85"},
-        {"remove_row b 1", "OK"},
-        {"next b", "94 = 29 + 10 + 55: 31..40"},
-        {"add_row b (100)", "OK"},
-        {"last b", "94 = 84 + 10 + 0: 86..95"}, // it has not gone through the cursor
-    });
-    EXPECT_EQ(stored("id, name", "id = 12 OR id BETWEEN 20 AND 22"), "12|twelve\n20|item 20\n22|item 22\n");
+// With this setting the driver would leave the rows in the server, and end the process when it cannot get them.
+TEST_F(BrowsersOfPostgreSQL, TheProgramOutlivesASessionThatEndsInTheMiddleOfAResult) {
+    create_items(900);
+    database.client(
+        "CREATE FUNCTION die(id BIGINT) RETURNS BIGINT LANGUAGE plpgsql AS $$ BEGIN"
+        "  IF id = 700 THEN PERFORM pg_terminate_backend(pg_backend_pid()), pg_sleep(60); END IF; RETURN id; END $$;"
+        "CREATE VIEW deadly AS SELECT die(id) AS id, name FROM items;");
+    run("database PLANT " + database.data_source_with("UseDeclareFetch=1\n") + " NTC=1");
+    run("table DEADLY PLANT ITEM public.deadly");
+    expect_brief({{"select PLANT INT SELECT id FROM deadly", broken},
+                  {"read DEADLY where id > 0", broken},
+                  {"browse b DEADLY 10", "FATAL_ERROR"},
+                  {"pages p DEADLY 10", failed},
+                  {"browse b ITEMS 10 order id", "read-only, 900 = 0 + 10 + 890: 1..10"}});
+    const std::string log = quillon.log(), warning = "UseDeclareFetch is not used";
+    EXPECT_EQ(log.find(warning), log.rfind(warning));
+    EXPECT_NE(log.find(warning), std::string::npos) << log;
 }

@@ -164,11 +164,25 @@ TEST_F(ScriptedBrowsers, AFetchThatFailsGetsOneMoreTry) {
         {"browse b ITEMS 2 edit", "editable, 9 = 0 + 2 + 7: 1..2"},
         {"next b", "9 = 2 + 2 + 5: 3..4"},
         {"next b", "0 = 0 + 0 + 0, not read"},
-        {"remove_row b 1", no_row},
+        {"remove_row b 1", broken},
         {"pages p ITEMS 2", "OK, 9 rows"},
     });
     expect({{"page_read p 1", failed + " 3: (HY000)no ErrorCode= 3"}});
-    expect_brief({{"page_read p 1", "OK: 1..2"}, {"next b", "9 = 0 + 2 + 7: 1..2"}});
+    expect_brief({{"page_read p 1", broken}, {"next b", "9 = 0 + 2 + 7: 1..2"}});
+}
+
+TEST_F(ScriptedBrowsers, APageConnectionLosesItsResultWithItsTransaction) {
+    begin("name Microsoft SQL Server\ncursor 1\nalways " + rows(5) + "answer SQLExecDirectW ERROR 40001 1205 deadlock\n");
+    expect_brief({{"begin t SCRIPTED", "OK"},
+                  {"connect c SCRIPTED@t", "OK"},
+                  {"pages p ITEMS@t 2 edit", "OK, 5 rows"},
+                  {"page_read p 1", "OK: 1..2"},
+                  {"execute c DELETE FROM items", failed},
+                  {"page_read p 2", broken},
+                  {"commit t", failed},
+                  {"page_delete p 1 1", broken},
+                  {"pages p ITEMS@t 2 edit", "OK, 5 rows"},
+                  {"page_read p 2", "OK: 3..4"}});
 }
 
 TEST_F(ScriptedBrowsers, ACursorThatOnlyReadsIsNotAskedToEdit) {

@@ -276,7 +276,6 @@ TEST_F(TrueAnswersOfPostgresql, NoSettingOfTheDriverLosesWorkUnnoticed) {
         expect_failure(request + " " + table + "@t " + rest);
         expect_failure("commit t");
     };
-    fails_the_commit("UseDeclareFetch=1", "select", "INT SELECT FROM FROM");
     fails_the_commit("UseServerSidePrepare=0", "read", "where v = = 1");
     fails_the_commit("Protocol=7.4-1", "insert", "('a', 4)");
     // With the last one, a row that is there takes the new ones before it along.

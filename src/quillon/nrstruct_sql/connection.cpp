@@ -4,6 +4,7 @@
 #include <clocale>
 #include <cstdlib>
 #include <mutex>
+#include <set>
 #include <utility>
 
 #include "base/checked.h"
@@ -27,15 +28,8 @@ using sql_3x::utils::SQLTransact;
 
 // --- closing
 
-// After the end of a transaction.
-void release_held_statements(TDBCONNECTION& connection) {
-    connection.held_open.clear();
-    for (const SQLHSTMT handle : std::exchange(connection.abandoned, {})) SQLFreeHandle(SQL_HANDLE_STMT, handle);
-}
-
 // Drivers refuse to disconnect while a statement or a transaction is open, and then keep their locks.
 void free_statements(TDBCONNECTION& connection) {
-    release_held_statements(connection);
     while (!connection.statements.empty()) connection.statements.back()->free();
 }
 
@@ -166,6 +160,28 @@ SQLRETURN read_text(const TDBCONNECTION& connection, SQLUSMALLINT information, s
     const SQLRETURN result = SQLGetInfoW(connection.handle, information, units, sizeof units, &bytes);
     text = utf8(units, std::min(static_cast<std::size_t>(std::max<SQLSMALLINT>(bytes, 0)) / sizeof *units, std::size(units)));
     return result;
+}
+
+// With this setting PostgreSQL's driver leaves the rows of a result in the server, and ends the process when it loses the
+// session of such a result.
+void keep_results_in_driver(TDBCONNECTION& connection) {
+    constexpr SQLINTEGER use_declare_fetch = 65539; // one of the driver's own attributes
+    std::string driver;
+    SQLULEN is_used = 0;
+    read_text(connection, SQL_DRIVER_NAME, driver);
+    if (driver.find("psqlodbc") == std::string::npos) return;
+    SQLGetConnectAttr(connection.handle, use_declare_fetch, &is_used, 0, nullptr);
+    if (is_used == 0) return;
+    check_set_up(connection, set_attribute(connection, use_declare_fetch, 0), "Error in SQLSetConnectAttr UseDeclareFetch");
+
+    static std::mutex lock;
+    static std::set<std::string> warned;
+    const std::string name(connection.data_source);
+    const bool is_first = [&] {
+        const std::scoped_lock guard(lock);
+        return warned.insert(name).second;
+    }();
+    if (is_first) qln_trace::Warning(connection.log, "Data source " + name + ": the setting UseDeclareFetch is not used");
 }
 
 // What the driver does not tell stays as most have it.
@@ -322,14 +338,16 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     const SQLRETURN result = SQLTransact(connection.environment, connection.handle, completion);
     if (SQL_SUCCEEDED(result)) {
         connection.commit_pending = connection.rollback_pending = connection.has_work = connection.is_transaction_void = false;
-        release_held_statements(connection);
         return result == SQL_SUCCESS;
     }
     connection.broken = true;
     if (completion == SQL_ROLLBACK) connection.is_unusable = true;
-    if (!is_known)
-        log_failure(connection, completion,
-                    sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr).text);
+    const auto failure = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr);
+    if (!is_known) log_failure(connection, completion, failure.text);
+    if (completion == SQL_COMMIT) { // for the answer, which may name a deferred constraint
+        threadvalue::SQLERROR_ATTRIBUTE = failure.code;
+        threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
+    }
     return false;
 }
 
@@ -405,6 +423,7 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
         connection.connected = true;
         connection.opening = ++openings;
         set_modes(connection);
+        keep_results_in_driver(connection);
         learn_driver(connection);
         if (connection.kind == TDATABASEKIND::ORACLE) name_session(connection);
     }

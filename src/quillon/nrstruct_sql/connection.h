@@ -7,7 +7,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -73,9 +72,6 @@ struct TDBCONNECTION {
     bool is_transaction_void = false;
     // A rollback has failed, or the driver calls it dead: broken until it is closed, whatever a probe says.
     bool is_unusable = false;
-    // Statements that must not be closed before the transaction has ended, and those of them that have no owner any more.
-    std::set<SQLHSTMT> held_open;
-    std::vector<SQLHSTMT> abandoned;
     std::string last_error; // the text of the last failed step; only another failed step replaces it
 
     // Where the current operation stands, and where its worker does: the watchdogs read both while it runs.

@@ -1,5 +1,9 @@
 #include "quillon/nrstruct_sql/direct.h"
 
+#include <iterator>
+#include <utility>
+
+#include "foundation/text/letters/utf16.h"
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/buffers/parameter_buffer.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
@@ -25,6 +29,20 @@ bool execute(const Operation& operation, const Statement& statement, const SqlTe
                                     .text = &sql,
                                     .error_text = [&](const char*) { return "[ExecDirect] SQLExecDirect: " + sql.text(); },
                                     .look = count_rows});
+}
+
+template <class Unit>
+std::optional<std::basic_string<Unit>> get_units(const Statement& statement, SQLUSMALLINT column, SQLSMALLINT type) {
+    std::basic_string<Unit> text;
+    Unit piece[2000];
+    for (;;) {
+        SQLLEN bytes = 0; // of all that is left
+        const SQLRETURN result = SQLGetData(statement.handle(), column, type, piece, sizeof piece, &bytes);
+        if (!SQL_SUCCEEDED(result) || bytes == SQL_NULL_DATA) return std::nullopt;
+        const bool is_last = bytes >= 0 && std::cmp_less(bytes, sizeof piece);
+        text.append(piece, is_last ? static_cast<std::size_t>(bytes) / sizeof(Unit) : std::size(piece) - 1);
+        if (is_last) return text;
+    }
 }
 
 } // namespace
@@ -111,6 +129,12 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::ini
     if (SQL_SUCCEEDED(result) || result == SQL_NO_DATA) return true; // which says that there was no row to change
     if (connection.driver.rolls_back_unasked && !connection.auto_commit) has_lost_transaction(connection);
     return false;
+}
+
+std::optional<std::string> Get_Text(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column) {
+    if (connection.driver.wants_utf8_values) return get_units<char>(statement, column, SQL_C_CHAR);
+    const std::optional<std::u16string> units = get_units<char16_t>(statement, column, SQL_C_WCHAR);
+    return units ? std::optional(krvu::sfutf16::To_UTF8(*units)) : std::nullopt;
 }
 
 std::int32_t Replace_Par_Markers(std::string& text) {

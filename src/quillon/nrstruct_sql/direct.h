@@ -40,6 +40,9 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text);
 // The same with texts as the values of its markers.
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values);
 
+// The whole text of a column in the row that a result stands on, however long it is. None for a NULL, and after a failure.
+std::optional<std::string> Get_Text(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);
+
 // Puts a parameter marker in the place of every "#PAR#" and returns their number. The text keeps its length, and nothing around
 // a marker is looked at.
 std::int32_t Replace_Par_Markers(std::string& text);

@@ -36,13 +36,9 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .sends_arrays_at_once = postgresql,
         .hangs_in_client_copy = postgresql,
 
-        .cannot_edit_by_cursor = driver.kind == UNKNOWN || driver.kind == MYSQL,
+        .cannot_edit_by_cursor = driver.kind == UNKNOWN || driver.kind == MYSQL || driver.kind == DB_PGSQL,
+        .prints_values = postgresql,
         .commits_edits_later = driver.kind == MSACCESS || driver.kind == MSSQL,
-        .finds_rows_by_place = postgresql,
-        .deletes_in_child_tables = postgresql,
-        .mixes_up_added_rows = postgresql && !driver.rollback_keeps_cursors, // its cursors are in the server then
-        .crashes_closing_edits = postgresql,
-        .failed_edit_rolls_back = postgresql,
 
         .commit_notices_loss = like_mysql,
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,
@@ -51,7 +47,6 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .errors_end_transactions = like_mysql,
         .rolls_back_unasked = postgresql,
         .syntax_error_rolls_back = postgresql,
-        .has_read_only_transactions = postgresql,
         .counts_deleted_rows = like_mysql,
     };
 }

@@ -42,14 +42,10 @@ struct DriverFacts {
     bool sends_arrays_at_once = false;     // many rows of parameters need few round trips
     bool hangs_in_client_copy = false;     // or loses its session: such a text is refused
 
-    // --- edits through a cursor
-    bool cannot_edit_by_cursor = false;   // loses parts of the row, or calls an edit done that is not
-    bool commits_edits_later = false;     // a commit would close the cursor, and two cursors of one browser block each other
-    bool finds_rows_by_place = false;     // which the table gives to another row once the first one is gone
-    bool deletes_in_child_tables = false; // whichever rows have the same place there
-    bool mixes_up_added_rows = false;     // shows one of them in the place of another
-    bool crashes_closing_edits = false;   // when it finds its session lost while it closes a result with uncommitted edits
-    bool failed_edit_rolls_back = false;  // the whole transaction, without a word, when the server refuses new values
+    // --- edits of pages
+    bool cannot_edit_by_cursor = false; // loses parts of the row, or calls an edit done that is not
+    bool prints_values = false;         // gives each value, and takes it back, as the server prints it
+    bool commits_edits_later = false;   // a commit would close the cursor, and two cursors of one browser block each other
 
     // --- transactions
     bool commit_notices_loss = false; // and the question whether the connection is dead would go to the server
@@ -59,8 +55,7 @@ struct DriverFacts {
     bool errors_end_transactions = false;   // some of the server's, and those that a procedure passes on behind a ROLLBACK
     bool rolls_back_unasked = false;        // after some failed statements, and after all with some settings
     bool syntax_error_rolls_back = false;   // the whole transaction, without a word, unless the text was prepared
-    bool has_read_only_transactions = false;
-    bool counts_deleted_rows = false; // a transaction still sees what others have deleted, unless its SELECT locks
+    bool counts_deleted_rows = false;       // a transaction still sees what others have deleted, unless its SELECT locks
 };
 
 // What a driver says about itself and its database.

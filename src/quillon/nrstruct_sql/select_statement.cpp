@@ -40,11 +40,13 @@ struct ScrollOptions {
     int position;
 };
 
-ScrollOptions scroll_options(TDATABASEKIND kind, const CursorWish& wish, bool is_degraded) {
+ScrollOptions scroll_options(const TDBCONNECTION& connection, const CursorWish& wish, bool is_degraded) {
     using enum TDATABASEKIND;
+    const TDATABASEKIND kind = connection.kind;
     if (wish.forward_only) return {SQL_CONCUR_READ_ONLY, SQL_SCROLL_FORWARD_ONLY, 24};
     if (wish.lock) return {SQL_CONCUR_LOCK, SQL_SCROLL_FORWARD_ONLY, 24};
     if (wish.read_only && (kind == SYBASE || kind == FIREBIRD)) return {SQL_CONCUR_READ_ONLY, SQL_SCROLL_KEYSET_DRIVEN, 26};
+    if (kind == DB_PGSQL && connection.driver.cannot_edit_by_cursor) return {SQL_CONCUR_READ_ONLY, SQL_SCROLL_STATIC, 28};
     if (kind == MSSQL) return {SQL_CONCUR_ROWVER, SQL_SCROLL_KEYSET_DRIVEN, 26};
     if (kind == FIREBIRD) return {SQL_CONCUR_VALUES, SQL_SCROLL_KEYSET_DRIVEN, 28};
     return {static_cast<SQLUSMALLINT>(is_degraded ? SQL_CONCUR_READ_ONLY : SQL_CONCUR_LOCK), SQL_SCROLL_KEYSET_DRIVEN, 28};
@@ -152,7 +154,7 @@ private:
                    ", BindInLength =" + number::image(request_.values.size());
         });
         const auto options = [&](bool is_degraded) {
-            return is_count ? std::nullopt : std::optional(scroll_options(connection_.kind, made_.cursor, is_degraded));
+            return is_count ? std::nullopt : std::optional(scroll_options(connection_, made_.cursor, is_degraded));
         };
         Outcome outcome = make_ready(statement, sql, options(false));
         if (outcome != Outcome::done) return outcome;
@@ -214,16 +216,9 @@ private:
             [] { return std::string("[PrepareSelectStmt] SqlSetScrollOptions"); });
     }
 
-    // Where the rollback after a reader would close its cursor, its transaction is one that cannot change anything instead.
-    bool is_kept_from_writing() const {
-        const DriverFacts& driver = connection_.driver;
-        return connection_.only_reads && connection_.auto_commit && driver.rollback_closes_cursors &&
-               driver.has_read_only_transactions && Exec_Direct_Once(connection_, "SET TRANSACTION READ ONLY");
-    }
-
     Outcome execute_ready(const Statement& statement, const std::string& text, bool is_quiet) const {
         TWORKERCONTEXT* const context = operation_.caller.context;
-        if (!is_kept_from_writing()) begin_reading(connection_);
+        begin_reading(connection_);
         const bool was_quiet = context && std::exchange(context->Quiet, is_quiet);
         const Outcome outcome = operation_.step(
             {.position = D_PREPARESELECTSTMT(40), .accept = Accept::with_info, .repair = true}, statement,
@@ -244,8 +239,7 @@ private:
 
 bool can_be_reused(const TSELECTSTMT& previous, const TSELECTSTMT& wanted, const TDBCONNECTION& connection) {
     return previous.select.statement && previous.select.statement.opening() == connection.opening &&
-           !connection.held_open.contains(previous.select.statement.handle()) && previous.text == wanted.text &&
-           previous.rowset_size == wanted.rowset_size && previous.cursor == wanted.cursor;
+           previous.text == wanted.text && previous.rowset_size == wanted.rowset_size && previous.cursor == wanted.cursor;
 }
 
 // The driver must forget the buffers of the record that has failed.

@@ -71,14 +71,8 @@ void Statement::free() {
     if (!handle_) return;
     kept_.reset();
     refusal_ = {};
-    if (connection_->held_open.contains(handle_)) {
-        SQLFreeStmt(handle_, SQL_UNBIND);
-        SQLFreeStmt(handle_, SQL_RESET_PARAMS);
-        connection_->abandoned.push_back(handle_);
-    } else {
-        SQLFreeStmt(handle_, SQL_CLOSE); // PostgreSQL's driver loses memory when a failed execution stays open
-        SQLFreeHandle(SQL_HANDLE_STMT, handle_);
-    }
+    SQLFreeStmt(handle_, SQL_CLOSE); // PostgreSQL's driver loses memory when a failed execution stays open
+    SQLFreeHandle(SQL_HANDLE_STMT, handle_);
     handle_ = nullptr;
     std::erase(std::exchange(connection_, nullptr)->statements, this);
 }

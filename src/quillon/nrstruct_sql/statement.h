@@ -59,7 +59,7 @@ public:
 
     // Gives it a new handle, without the connection's time-out.
     SQLRETURN allocate(TDBCONNECTION& connection);
-    void free(); // nothing for an empty one; its cursor goes with it, one that is `held_open` after its transaction
+    void free(); // nothing for an empty one; its cursor goes with it
 
     // Why its last text has failed without reaching the driver, which has no diagnostics then; else empty.
     std::string_view refusal() const { return refusal_; }

@@ -16,26 +16,13 @@ using namespace nrstruct_sql;
 
 namespace {
 
-// A table that is only divided into partitions has no rows of its own, and does not count.
-bool may_have_child_tables(Worker& worker, const TTABLECOLUMNS& table) {
-    if (!worker.con.driver.deletes_in_child_tables) return false;
-    const std::string name = krvu::sfutf8::Replace(table.qualified_name, "'", "''", true);
-    const ExecuteCommandResult parents = ExecuteCommand(
-        "SELECT COUNT(*) FROM pg_catalog.pg_class WHERE relhassubclass AND relkind = 'r' AND oid = to_regclass('" + name + "')",
-        worker.con, worker.caller());
-    return !parents.success || parents.value > 0;
-}
-
-// The statements that a driver writes for its cursor may have such a name without the quote doubled.
-bool has_quote_in_a_name(const TTABLECOLUMNS& table) {
-    const auto has_quote = [](std::string_view name) { return name.find('"') != std::string_view::npos; };
-    return has_quote(table.table->table.table_name) ||
-           std::ranges::any_of(table.structure->columns, has_quote, &sqlrec32::TSTRUCTITEMDATA::column_name);
-}
-
-// A driver may turn a cursor into one that only reads when it sees the SELECT: that of a view, for example.
-bool can_edit(const TDBCONNECTION& connection, const TTABLECOLUMNS& table, const TSELECTSTMT& select) {
-    if (connection.driver.cannot_edit_by_cursor || has_quote_in_a_name(table)) return false;
+// A driver may turn a cursor into one that only reads when it sees the SELECT: that of a view, for example. And with some, the
+// rows behind a deleted one would move up and get other numbers.
+bool can_edit(const TDBCONNECTION& connection, const TSELECTSTMT& select) {
+    if (connection.driver.cannot_edit_by_cursor) return false;
+    SQLUINTEGER attributes = 0;
+    SQLGetInfoW(connection.handle, SQL_KEYSET_CURSOR_ATTRIBUTES2, &attributes, sizeof attributes, nullptr);
+    if (attributes & SQL_CA2_SENSITIVITY_DELETIONS) return false;
     SQLULEN concurrency = SQL_CONCUR_READ_ONLY;
     SQLGetStmtAttrW(select.select.statement.handle(), SQL_ATTR_CONCURRENCY, &concurrency, 0, nullptr);
     return concurrency != SQL_CONCUR_READ_ONLY;
@@ -60,7 +47,7 @@ bool execute(Worker& worker, const TPAGESELECT& wanted, TBROWSERSTATE& state) {
                                       .cursor = query.cursor},
                                      worker.con, worker.caller());
     if (!state.select) return false;
-    state.edits_by_cursor = !query.cursor.read_only && !query.has_child_tables && can_edit(worker.con, table, *state.select);
+    state.edits_by_cursor = !query.cursor.read_only && can_edit(worker.con, *state.select);
     return true;
 }
 
@@ -73,7 +60,7 @@ PageWish go_on(const TBROWSERSTATE& old, TBROWSERSTATE& state, PageWish wish) {
     if (old.page.total_rows == 0 || !state.select) return wish;
     state.page.total_rows = state.select->total_rows;
     state.page.rows_before = std::min(old.page.rows_before, state.page.total_rows);
-    state.page.rows_on_page = std::min(old.page.rows_on_page - old.closed_gaps, state.page.total_rows - state.page.rows_before);
+    state.page.rows_on_page = std::min(old.page.rows_on_page, state.page.total_rows - state.page.rows_before);
     state.page.rows_after = state.page.total_rows - state.page.rows_before - state.page.rows_on_page;
     return wish;
 }
@@ -101,10 +88,8 @@ std::int32_t Page_Size(const TCONDETAIL& connection, std::int32_t wanted) {
 TTABLESTORAGE Table_Storage(Worker& worker, TTABLEDETAIL& table, const TTABLECOLUMNS& columns) {
     if (const auto known = table.storage.get(); known && known->table == columns.table) return *known;
     const TTABLETYPE type = Get_Table_Type(columns.table->table.table_name, worker.con, worker.caller());
-    const TTABLESTORAGE storage{.table = columns.table,
-                                .is_index_organized = type == TTABLETYPE::TT_IOT,
-                                .has_child_tables = may_have_child_tables(worker, columns)};
-    if (!worker.con.broken) table.storage.set(storage); // else a question may have failed
+    const TTABLESTORAGE storage{.table = columns.table, .is_index_organized = type == TTABLETYPE::TT_IOT};
+    if (!worker.con.broken) table.storage.set(storage); // else the question may have failed
     return storage;
 }
 

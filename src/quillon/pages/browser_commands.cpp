@@ -101,14 +101,11 @@ private:
         const bool must_restart = browser().select && wish.number >= 1 && Page_Info(*browser().select, wish).restart;
         if (browser().condition == empty_condition || (browser().has_result() && !must_restart)) {
             const TPAGESTATE page = browser().page;
-            const std::int32_t closed_gaps = browser().closed_gaps;
             at(command_.position);
             const PageRead read = ReadPage(browser(), *handle_->columns, wish, PageReader::browser, con_, worker_.caller());
             at(command_.position + 1);
             if (read == PageRead::done || read == PageRead::bad_value) return answer(read);
             browser().page = page;
-            browser().closed_gaps = closed_gaps;
-            browser().select->is_closed = true;
             if (Is_Not_Open(con_)) return refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         }
         const Steps& steps = must_restart ? for_earlier_page : for_lost_result;

@@ -8,7 +8,6 @@
 #include "quillon/nrstruct_sql/buffers/literal.h"
 #include "quillon/nrstruct_sql/buffers/row_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "quillon/pages/place_check.h"
 #include "quillon/pages/row_edit.h"
 
 namespace nrstruct_sql {
@@ -33,21 +32,9 @@ public:
     // `row` is that of the buffers.
     CursorEdit(std::string name, utility::TBROWSERSTATE& state, const RowEdit& edit, std::int32_t row,
                const Operation& operation)
-        : name_(std::move(name)), state_(state), select_(*state.select), edit_(edit), row_(row), operation_(operation),
-          connection_(operation.connection), check_(state, edit, operation) {
+        : name_(std::move(name)), select_(*state.select), edit_(edit), row_(row), operation_(operation),
+          connection_(operation.connection) {
         if (connection_.rollback_pending) Rollback(connection_); // of a reader; it would take this edit along
-    }
-
-    // Before an update or delete.
-    bool finds_row() {
-        const PlaceCheck::Verdict verdict = check_.before_edit();
-        if (verdict == PlaceCheck::Verdict::failed) undo();
-        return verdict == PlaceCheck::Verdict::right;
-    }
-
-    void show_update() const {
-        Show_Edit(state_.page.page, edit_);
-        check_.show_as_stored();
     }
 
     // The driver writes every bound column that it is not told to leave alone: also a text that the fetch has cut.
@@ -90,24 +77,14 @@ public:
         const Outcome outcome = operation_.step(
             {.position = position, .accept = Accept::with_info, .report = true}, select_.select.statement,
             [&] { return set_position(change); }, [&] { return "[" + name_ + "] " + step; });
-        const bool is_done = outcome == Outcome::done && has_hit_its_row();
-        if (!is_done) undo();
-        const bool success = is_done && commit(position + 2);
-        if (success && change != SQL_UPDATE) count(change == SQL_ADD ? 1 : -1);
+        if (outcome != Outcome::done) undo();
+        const bool success = outcome == Outcome::done && commit(position + 2);
         trace_sql(connection_, [&] { return name_ + " end"; });
         return success;
     }
 
 private:
     SQLUSMALLINT& status() const { return select_.row_statuses[static_cast<std::size_t>(row_ - 1)]; }
-
-    // What has hit another row can be taken back only with the whole transaction.
-    bool has_hit_its_row() {
-        if (check_.after_edit() == PlaceCheck::Verdict::right) return true;
-        if (!connection_.auto_commit) connection_.is_transaction_void = true;
-        select_.is_closed = true; // the driver has that row in place of its own now
-        return false;
-    }
 
     void undo() const {
         if (!connection_.auto_commit || connection_.commit_pending) return; // edits that wait have been answered as done
@@ -117,17 +94,12 @@ private:
 
     SQLRETURN set_position(SQLUSMALLINT change) const {
         const Statement& statement = select_.select.statement;
-        if (connection_.driver.crashes_closing_edits) connection_.held_open.insert(statement.handle());
         status() = SQL_ROW_SUCCESS; // it may be that of an earlier edit
         const SQLRETURN result = SQLSetPos(statement.handle(), static_cast<SQLSETPOSIROW>(row_), change, SQL_LOCK_NO_CHANGE);
         const bool is_conflict = result == SQL_SUCCESS_WITH_INFO && has_conflict(statement);
-        if (SQL_SUCCEEDED(result) && !is_conflict && status() != SQL_ROW_ERROR) {
-            connection_.has_work = true;
-            return result;
-        }
-        if (connection_.driver.failed_edit_rolls_back && !connection_.auto_commit && change != SQL_DELETE && !is_conflict)
-            connection_.is_transaction_void = true;
-        return SQL_ERROR;
+        if (!SQL_SUCCEEDED(result) || is_conflict || status() == SQL_ROW_ERROR) return SQL_ERROR;
+        connection_.has_work = true;
+        return result;
     }
 
     bool commit(Position position) const {
@@ -144,25 +116,12 @@ private:
         return outcome == Outcome::done;
     }
 
-    // A driver says whether the cursor's new rows join its result, and whether deleted ones leave it without a gap.
-    void count(std::int32_t rows) const {
-        SQLUINTEGER attributes = 0;
-        SQLGetInfoW(connection_.handle, SQL_KEYSET_CURSOR_ATTRIBUTES2, &attributes, sizeof attributes, nullptr);
-        const SQLUINTEGER seen = rows > 0 ? SQL_CA2_SENSITIVITY_ADDITIONS : SQL_CA2_SENSITIVITY_DELETIONS;
-        if (select_.next_page != 0 || (attributes & seen) == 0) return;
-        select_.total_rows += rows;
-        if (rows < 0) ++state_.closed_gaps;
-        if (!connection_.auto_commit) state_.uncommitted_growth += rows;
-    }
-
     const std::string name_;
-    utility::TBROWSERSTATE& state_;
     TSELECTSTMT& select_;
     const RowEdit& edit_;
     const std::int32_t row_;
     const Operation& operation_;
     TDBCONNECTION& connection_;
-    PlaceCheck check_;
 };
 
 std::string row_in_result(const utility::TBROWSERSTATE& state, const RowEdit& edit) {
@@ -174,10 +133,10 @@ std::string row_in_result(const utility::TBROWSERSTATE& state, const RowEdit& ed
 bool PositionedUpdate(utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
     CursorEdit cursor("PositionedUpdate", state, edit, edit.row, operation);
     operation.connection.position = D_POSITIONEDUPDATE(0);
-    if (!cursor.finds_row() || !cursor.put_values()) return false;
+    if (!cursor.put_values()) return false;
     cursor.trace_values(row_in_result(state, edit) + (edit.column == 0 ? "" : ",col" + number::image(edit.column)) + ")");
     if (!cursor.apply(SQL_UPDATE, D_POSITIONEDUPDATE(41), "SQL_Update_Record row=" + number::image(edit.row))) return false;
-    cursor.show_update();
+    Show_Edit(state.page.page, edit);
     return true;
 }
 
@@ -186,8 +145,7 @@ bool PositionedDelete(utility::TBROWSERSTATE& state, const RowEdit& edit, const 
     const std::string& text = state.select->text;
     operation.connection.position = D_POSITIONEDDELETE(0);
     trace_sql(operation.connection, [&] { return "PositionedDelete" + row_in_result(state, edit) + "): " + text; });
-    if (!cursor.finds_row() ||
-        !cursor.apply(SQL_DELETE, D_POSITIONEDDELETE(1), "SQL_Delete_Record row=" + number::image(edit.row) + "#: " + text))
+    if (!cursor.apply(SQL_DELETE, D_POSITIONEDDELETE(1), "SQL_Delete_Record row=" + number::image(edit.row) + "#: " + text))
         return false;
     state.current_rows[static_cast<std::size_t>(edit.row - 1)] = false;
     Show_Edit(state.page.page, edit);

@@ -36,7 +36,7 @@ public:
         const bool reads = request_.operation == TDBOPERATION::DB_READ;
         if (!reads && !handle_.Det->may_write) {
             Refuse_Edit(worker_, *handle_.Det, label_);
-        } else if (!state_.has_result()) {
+        } else if (!state_.has_result() || (con_.is_transaction_void && con_.driver.rollback_closes_cursors)) {
             worker_.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         } else {
             worker_.set_context(context_kind(), request_.TransactId, handle_.Det->owner);
@@ -83,8 +83,6 @@ private:
     void read() {
         if (!read_page()) return fail(TRESULTCODE::ODBC_ERROR);
         if (Drop_Broken_Page_Connection()) return worker_.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
-        state_.unread_gaps.clear();
-        state_.committed_gaps = 0;
         auto answer =
             Status_Answer<m::db::CDB_ANSREADMSG>(request_.TransactId, {.result = TRESULTCODE::OK}, TTRANSSTATUS::TR_SUCCESS);
         answer->Rows = global::qln::CBLOB_DBVAL::Set_Value(state_.page.page);
@@ -107,12 +105,6 @@ private:
         const auto is_behind = [&] { return before + row > state_.select->total_rows; };
         if (is_held()) return Row::on_page;
         if (is_behind() && state_.select->next_page != 0) return Row::behind_the_end; // a read would cost it its page
-        if (std::ranges::any_of(state_.unread_gaps, [&](std::int64_t gap) { return gap <= before + state_.page_size; })) {
-            if (before + row > state_.select->total_rows + std::ssize(state_.unread_gaps)) return Row::behind_the_end;
-            threadvalue_errormsg::Set_SQL_Error(0, label_ +
-                                                       ": the rows behind a deleted one have moved up; read their page first");
-            return Row::out_of_reach;
-        }
         con_.position = D_READPAGE(before_0);
         if (!read_page()) return Row::unreadable;
         return is_held() ? Row::on_page : is_behind() ? Row::behind_the_end : Row::out_of_reach;
@@ -135,11 +127,9 @@ private:
             if (row == Row::behind_the_end && action == TBROWSEREDIT::DELETE) return TRESULTCODE::OK;
             if (row != Row::on_page) return TRESULTCODE::PAGE_ERROR;
         }
-        const std::int32_t gaps = state_.closed_gaps;
         at(position);
         const TRESULTCODE result = Edit_Page(worker_, handle_, {label_, action, request_.rowInPage, 0, request_.rowValue});
         at(position + 1);
-        if (state_.closed_gaps > gaps) state_.unread_gaps.push_back(state_.page.rows_before + request_.rowInPage);
         return result;
     }
 

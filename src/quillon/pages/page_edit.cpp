@@ -60,11 +60,7 @@ void trace_missing_column(const TDBCONNECTION& connection, std::int32_t row, con
 
 bool apply(TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
     // Some drivers add a row only to a page that they have fetched.
-    const TDBCONNECTION& connection = operation.connection;
-    const bool is_risky =
-        edit.action == TBROWSEREDIT::INSERT &&
-        (connection.driver.mixes_up_added_rows || (connection.driver.failed_edit_rolls_back && !connection.auto_commit));
-    if (!state.edits_by_cursor || !state.has_result() || state.current_rows.empty() || is_risky)
+    if (!state.edits_by_cursor || !state.has_result() || state.current_rows.empty())
         return Edit_By_Statement(state, edit, operation);
     switch (edit.action) {
     case TBROWSEREDIT::UPDATE: return PositionedUpdate(state, edit, operation);

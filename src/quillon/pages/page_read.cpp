@@ -61,9 +61,7 @@ private:
     std::int32_t total() const { return select_.total_rows; }
     bool is_first_read() const { return page_.total_rows == 0; }
     std::int64_t row_of_page(std::int32_t number) const { return std::int64_t{number - 1} * size_ + 1; }
-    std::int64_t row_behind_page() const {
-        return std::int64_t{page_.rows_before} + page_.rows_on_page - state_.closed_gaps + 1;
-    }
+    std::int64_t row_behind_page() const { return std::int64_t{page_.rows_before} + page_.rows_on_page + 1; }
 
     bool keeps_page() const {
         if (state_.current_rows.empty()) return false;
@@ -123,10 +121,7 @@ private:
                     sql_3x::utils::SQLExtendedFetch(connection_.driver.fetches_by_odbc_2, select_.select.statement.handle(),
                                                     orientation, offset, select_.rows_fetched, select_.row_statuses.data());
                 if (!SQL_SUCCEEDED(result) && result != SQL_NO_DATA && result != SQL_ERROR) report_odd_result(result);
-                // With its rows in the server, PostgreSQL's driver takes a lost session for their end.
-                const bool is_at_end = result != SQL_ERROR && std::cmp_less(select_.rows_fetched, size_);
-                return is_at_end && connection_.driver.rollback_closes_cursors && is_dead(connection_) ? SQLRETURN{SQL_ERROR}
-                                                                                                       : result;
+                return result;
             },
             [&] {
                 trace_sql(connection_,
@@ -144,11 +139,11 @@ private:
 
     PageRead end(Outcome outcome, std::int64_t row) {
         if (outcome == Outcome::repaired) return PageRead::repaired;
-        state_.closed_gaps = 0;
         state_.current_rows.clear();
         page_ = {.page = Empty_Page(table_), .is_read = outcome != Outcome::failed, .has_failed = outcome == Outcome::failed};
         if (outcome == Outcome::failed) {
             connection_.broken = true;
+            select_.is_closed = true;
             return PageRead::failed;
         }
         const bool has_rows = outcome == Outcome::done && select_.rows_fetched > 0;

@@ -3,77 +3,48 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <string>
+#include <iterator>
 #include <string_view>
 #include <utility>
+#include <vector>
 
+#include "foundation/text/numbers/image.h"
+#include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/tables/rows/column_parameter.h"
 
 namespace nrstruct_sql {
 
 using global::TCOLUMNKIND;
+using global::TUNIVALELEM;
+using utility::TBROWSERSTATE;
 using utility::TTABLECOLUMNS;
 
 namespace {
 
+// --- which columns
+
 const sqlrec32::TSTRUCTITEMDATA& column_of(const TTABLECOLUMNS& table, std::int32_t column) {
     return table.structure->columns[static_cast<std::size_t>(column - 1)];
+}
+
+std::string quoted_name(const TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection) {
+    return QuoteIdentifier(connection, column_of(table, column).column_name);
 }
 
 bool has_values(const TTABLECOLUMNS& table, std::int32_t column) {
     return Has_Column(table, column) && column_of(table, column).kind != TCOLUMNKIND::HOBJ_TYPE;
 }
 
-bool is_bound(const ColumnValue& each) { return each.comparison.empty() && each.value.status.has(global::TSTATUSBIT::VALID); }
-
-// From here on, neighbouring integers become the same real.
-constexpr double first_inexact_integer = 0x1p53;
-
-bool is_float_type(std::int32_t type) { return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL; }
-
-bool is_plain_integer(std::string_view text) {
-    std::int64_t number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return text == std::to_string(number) && std::abs(static_cast<double>(number)) < first_inexact_integer;
-}
-
-// Of numbers and times, and nothing that a literal would have to escape.
-bool has_plain_characters(std::string_view text) {
-    return text.find_first_not_of("0123456789 +-.:TZEe") == std::string_view::npos;
-}
-
-// A database that keeps numbers or times as texts has many for one value: '007' and '7', '03:04:05' and '03:04:05.000'. And
-// SQLite gives 15 digits of a real. The value would miss its own row there, and might find another; so the condition is made of
-// the text that has come. Empty where the value serves.
-std::string spelled_comparison(const TTABLECOLUMNS& table, std::int32_t column, const BufferElement& element,
-                               const TDBCONNECTION& connection) {
-    const std::optional<std::string_view> text = element.spelling();
-    if (!text || !has_plain_characters(*text)) return {};
-    const std::int32_t type = table.descriptions[static_cast<std::size_t>(column - 1)].sql_type;
-    const std::string name = QuoteIdentifier(connection, column_of(table, column).column_name);
-    const std::string equals = " = '" + std::string(*text) + "'";
-    if (!connection.driver.has_loose_types)
-        return element.kind != TCOLUMNKIND::TEXT && is_any_text_type(type) ? name + equals : "";
-    if (element.kind == TCOLUMNKIND::TIMA) return name + equals;
-    if (element.kind == TCOLUMNKIND::TEXT ? !is_float_type(type) : is_plain_integer(*text)) return {};
-    return "CAST(" + name + " AS TEXT)" + equals;
-}
-
-bool has_lost_digits(const global::TUNIVALELEM& value, std::int32_t type) {
-    return value.kind() == global::TUNIVALKIND::RE && !is_float_type(type) &&
-           std::abs(std::get<double>(value.payload())) >= first_inexact_integer;
-}
-
-} // namespace
-
-std::vector<std::int32_t> Key_Columns(const TTABLECOLUMNS& table) {
+// Positions in the structure, from 1 on. The table's keys; none when the database lacks one of them.
+std::vector<std::int32_t> key_columns(const TTABLECOLUMNS& table) {
     const std::vector<std::int32_t>& keys = table.table->key_columns;
     const bool has_all = std::ranges::all_of(keys, [&](std::int32_t column) { return has_values(table, column); });
     return has_all ? keys : std::vector<std::int32_t>();
 }
 
-std::vector<std::int32_t> Value_Columns(const TTABLECOLUMNS& table) {
+// All that the database has, and that carry a value.
+std::vector<std::int32_t> value_columns(const TTABLECOLUMNS& table) {
     std::vector<std::int32_t> all;
     for (std::int32_t column = 1; std::cmp_less_equal(column, table.descriptions.size()); ++column) {
         if (has_values(table, column)) all.push_back(column);
@@ -81,48 +52,214 @@ std::vector<std::int32_t> Value_Columns(const TTABLECOLUMNS& table) {
     return all;
 }
 
-std::optional<ColumnValue> Stored_Value(const utility::TBROWSERSTATE& state, const TTABLECOLUMNS& table, std::int32_t row,
-                                        std::int32_t column, const TDBCONNECTION& connection) {
-    const utility::RowNotes::Note* const note = state.notes.find(state.page.rows_before + row);
-    if (note && note->values.contains(column)) return ColumnValue{column, note->values.at(column)};
-    const auto place = static_cast<std::size_t>(column - 1);
-    const BufferElement element = state.select->buffers[place].row(row);
-    ColumnValue stored{.column = column,
-                       .value = value_of(element, 0.0, connection, NullText::not_valid),
-                       .comparison = spelled_comparison(table, column, element, connection)};
-    const bool is_exact =
-        is_whole(element, stored.value, connection) && !has_lost_digits(stored.value, table.descriptions[place].sql_type);
-    if (!is_exact && stored.comparison.empty()) return std::nullopt;
-    return stored;
+// --- what one column is compared with
+
+struct Comparison {
+    std::int32_t column;
+    std::string text = {};  // SQL without a value, or what stands before " = ?"
+    TUNIVALELEM value = {}; // valid: it is bound
+
+    bool is_bound() const { return value.status.has(global::TSTATUSBIT::VALID); }
+};
+
+bool is_float_type(std::int32_t type) { return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL; }
+
+// From here on, neighbouring integers become the same real.
+constexpr double first_inexact_integer = 0x1p53;
+
+bool is_plain_integer(std::string_view text) {
+    std::int64_t number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return text == std::to_string(number) && std::abs(static_cast<double>(number)) < first_inexact_integer;
 }
 
-TWHERE Row_Condition(const TTABLECOLUMNS& table, std::span<const ColumnValue> values, const TDBCONNECTION& connection) {
-    TWHERE where;
-    where.is_one_row = true;
-    // Keys reach the database in the types of their columns, but there is room for only so many.
-    const auto count = static_cast<std::int32_t>(std::ranges::count_if(values, is_bound));
-    where.keys.key_mode = count <= most_keys;
-    const std::string marker(where.keys.key_mode ? Parameter_Marker() : "#PAR#");
-    global::TARR others;
-    for (const ColumnValue& each : values) {
-        const std::string name = QuoteIdentifier(connection, column_of(table, each.column).column_name);
-        if (!where.text.empty()) where.text += " AND ";
-        if (!is_bound(each)) {
-            where.text += each.comparison.empty() ? name + " IS NULL" : each.comparison;
-            continue;
+// Numbers, times and the like. The databases do not agree on how a literal escapes the others.
+bool can_be_literal(std::string_view text) { return text.find_first_of("'\\") == std::string_view::npos; }
+
+bool has_lost_digits(const TUNIVALELEM& value, std::int32_t type) {
+    return value.kind() == global::TUNIVALKIND::RE && !is_float_type(type) &&
+           std::abs(std::get<double>(value.payload())) >= first_inexact_integer;
+}
+
+class RowCondition {
+public:
+    RowCondition(const TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation)
+        : select_(*state.select), table_(edit.table), row_(edit.row), operation_(operation), connection_(operation.connection),
+          keys_(key_columns(edit.table)), note_(state.notes.find(state.page.rows_before + edit.row)) {}
+
+    std::optional<TWHERE> make() const {
+        if (keys_.empty() && note_ && !note_->printed_row.empty()) return printed_row();
+        std::vector<Comparison> comparisons;
+        for (const std::int32_t column : keys_.empty() ? value_columns(table_) : keys_) {
+            std::optional<Comparison> comparison = compare(column);
+            if (!comparison) {
+                refuse_column(column);
+                return std::nullopt;
+            }
+            comparisons.push_back(*std::move(comparison));
         }
-        where.text += (each.as_printed ? "concat(" + name + ")" : name) + " = " + marker;
-        if (where.keys.key_mode) {
-            const auto place = static_cast<std::size_t>(where.keys.count++);
-            where.keys.columns[place] = each.column;
-            where.keys.values[place] = global::Element_To_Value(each.value);
-            where.keys.is_used[place] = true;
-        } else {
-            others.Append(each.value);
-        }
+        return join(comparisons);
     }
-    if (!where.keys.key_mode) where.values = {global::TUNIVALKIND::REC, global::RecordPayload{std::move(others), 0, count}};
-    return where;
+
+private:
+    std::int32_t type_of(std::int32_t column) const {
+        return table_.descriptions[static_cast<std::size_t>(column - 1)].sql_type;
+    }
+
+    void refuse_column(std::int32_t column) const {
+        connection_.last_error = "[PageEdit] " + select_.text;
+        refuse(connection_,
+               "[PageEdit] the page does not show the whole value of column" + number::image(column) +
+                   ", so its row cannot be found in table " + table_.qualified_name,
+               operation_.caller);
+    }
+
+    // None when the value is not known exactly.
+    std::optional<Comparison> compare(std::int32_t column) const {
+        const std::string name = quoted_name(table_, column, connection_);
+        const auto with_value = [&](TUNIVALELEM value) {
+            const bool is_valid = value.status.has(global::TSTATUSBIT::VALID);
+            return Comparison{column, is_valid ? name : name + " IS NULL", std::move(value)};
+        };
+        if (note_ && note_->values.contains(column)) return with_value(note_->values.at(column));
+
+        const BufferElement element = select_.buffers[static_cast<std::size_t>(column - 1)].row(row_);
+        if (connection_.driver.prints_values && !element.is_null()) return compare_printed(column, name);
+        if (std::string text = compare_spelling(column, name, element); !text.empty())
+            return Comparison{column, std::move(text)};
+        // Unlike the page, it tells a NULL from an empty text.
+        TUNIVALELEM value = value_of(element, 0.0, connection_, NullText::not_valid);
+        if (!is_whole(element, value, connection_) || has_lost_digits(value, type_of(column))) return std::nullopt;
+        return with_value(std::move(value));
+    }
+
+    // A value that has come as a text may have several: '007' and '7', 'true' and '1', '03:04:05' and '03:04:05.000'. The value
+    // would miss its own row then, and might find another; so the text is compared. Empty where the value serves.
+    std::string compare_spelling(std::int32_t column, const std::string& name, const BufferElement& element) const {
+        const std::optional<std::string_view> text = element.is_null() ? std::nullopt : element.spelling();
+        if (!text || !can_be_literal(*text)) return {};
+        const bool is_text = element.kind == TCOLUMNKIND::TEXT;
+        const std::string equals = " = '" + std::string(*text) + "'";
+        if (!connection_.driver.has_loose_types) return is_text ? "" : name + equals;
+        if (element.kind == TCOLUMNKIND::TIMA) return name + equals;
+        // SQLite gives 15 digits of a real.
+        if (is_text ? !is_float_type(type_of(column)) : is_plain_integer(*text)) return {};
+        return "CAST(" + name + " AS TEXT)" + equals;
+    }
+
+    // --- where the driver has all values as the server prints them, however the page shows them
+
+    std::optional<Comparison> compare_printed(std::int32_t column, const std::string& name) const {
+        const SQLUSMALLINT result_column = place_in_result(column);
+        const SQLHSTMT handle = select_.select.statement.handle();
+        if (!SQL_SUCCEEDED(SQLSetPos(handle, static_cast<SQLSETPOSIROW>(row_), SQL_POSITION, SQL_LOCK_NO_CHANGE)))
+            return std::nullopt;
+        const std::optional<std::string> text = Get_Text(connection_, select_.select.statement, result_column);
+        if (!text) return std::nullopt;
+
+        const std::string type = type_name(result_column);
+        if (type == "bytea") return Comparison{column, name + " = decode('" + *text + "', 'hex')"};
+        const bool is_text = column_of(table_, column).kind == TCOLUMNKIND::TEXT && is_any_text_type(type_of(column));
+        if (is_text && type != "bool") return compare_text(column, name, *text);
+        if (!can_be_literal(*text)) return std::nullopt;
+        std::string comparison = name + " = '" + *text + "'";
+        if (type == "timestamptz") comparison += " AND " + stands_alone(name, *text);
+        return Comparison{column, std::move(comparison)};
+    }
+
+    // Types such as JSON can only be compared as they are printed. A key keeps its index.
+    Comparison compare_text(std::int32_t column, const std::string& name, const std::string& text) const {
+        const std::string compared = keys_.empty() ? "concat(" + name + ")" : name;
+        if (text.empty()) return {column, compared + " = '' AND " + name + " IS NOT NULL"};
+        TUNIVALELEM value(global::TUNIVALKIND::TXT, text);
+        value.status.set(global::TSTATUSBIT::VALID, true);
+        return {column, compared, std::move(value)};
+    }
+
+    // The driver drops the zone, so a time in the hour that summer time repeats could be either of two. The server takes it for
+    // the later one; the earlier one is a day's hours behind the same time of the day before.
+    static std::string stands_alone(const std::string& name, const std::string& text) {
+        const std::string other = name + " - interval '1 day' + interval '24 hours'";
+        return "(" + other + " = " + name + " OR CAST(" + other + " AS timestamp) <> '" + text + "')";
+    }
+
+    SQLUSMALLINT place_in_result(std::int32_t column) const {
+        const auto first = table_.descriptions.begin();
+        return static_cast<SQLUSMALLINT>(std::count_if(first, first + column, [](const auto& each) { return each.found; }));
+    }
+
+    std::string type_name(SQLUSMALLINT result_column) const {
+        SQLWCHAR name[64] = {};
+        SQLColAttributeW(select_.select.statement.handle(), result_column, SQL_DESC_TYPE_NAME, name, sizeof name, nullptr,
+                         nullptr);
+        return utf8(name, std::size(name));
+    }
+
+    // --- the whole condition
+
+    TWHERE printed_row() const {
+        TUNIVALELEM row(global::TUNIVALKIND::TXT, note_->printed_row);
+        row.status.set(global::TSTATUSBIT::VALID, true);
+        TWHERE where;
+        where.text = Printed_Row(table_, connection_) + " = #PAR#";
+        where.is_one_row = true;
+        where.values = record_of({std::move(row)});
+        return where;
+    }
+
+    static global::TUNIVAL record_of(std::vector<TUNIVALELEM> values) {
+        const auto count = static_cast<std::int32_t>(values.size());
+        global::TARR elements;
+        for (TUNIVALELEM& value : values) elements.Append(std::move(value));
+        return {global::TUNIVALKIND::REC, global::RecordPayload{std::move(elements), 0, count}};
+    }
+
+    static TWHERE join(const std::vector<Comparison>& comparisons) {
+        TWHERE where;
+        where.is_one_row = true;
+        // Keys reach the database in the types of their columns, but there is room for only so many.
+        where.keys.key_mode = std::ranges::count_if(comparisons, &Comparison::is_bound) <= most_keys;
+        const std::string marker(where.keys.key_mode ? Parameter_Marker() : "#PAR#");
+        std::vector<TUNIVALELEM> others;
+        for (const Comparison& each : comparisons) {
+            if (!where.text.empty()) where.text += " AND ";
+            where.text += each.text;
+            if (!each.is_bound()) continue;
+            where.text += " = " + marker;
+            if (where.keys.key_mode) {
+                const auto place = static_cast<std::size_t>(where.keys.count++);
+                where.keys.columns[place] = each.column;
+                where.keys.values[place] = global::Element_To_Value(each.value);
+                where.keys.is_used[place] = true;
+            } else {
+                others.push_back(each.value);
+            }
+        }
+        if (!where.keys.key_mode) where.values = record_of(std::move(others));
+        return where;
+    }
+
+    const TSELECTSTMT& select_;
+    const TTABLECOLUMNS& table_;
+    const std::int32_t row_;
+    const Operation& operation_;
+    TDBCONNECTION& connection_;
+    const std::vector<std::int32_t> keys_;
+    const utility::RowNotes::Note* const note_;
+};
+
+} // namespace
+
+std::optional<TWHERE> Row_Condition(const TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
+    return RowCondition(state, edit, operation).make();
+}
+
+std::string Printed_Row(const TTABLECOLUMNS& table, const TDBCONNECTION& connection) {
+    if (!connection.driver.prints_values || !key_columns(table).empty()) return {};
+    std::string columns;
+    for (const std::int32_t column : value_columns(table))
+        columns += (columns.empty() ? "" : ",") + quoted_name(table, column, connection);
+    return "CAST(ROW(" + columns + ") AS text)";
 }
 
 } // namespace nrstruct_sql

@@ -1,34 +1,20 @@
-// A condition for a row of the page that the cursor stands on, made of the row's values.
+// A condition that finds a row of the page in the database, made of the values that the database has given for it.
 #pragma once
 
-#include <cstdint>
 #include <optional>
-#include <span>
 #include <string>
-#include <vector>
 
-#include "quillon/records/browser_state.h"
+#include "quillon/pages/row_edit.h"
 #include "quillon/tables/rows/key_condition.h"
 
 namespace nrstruct_sql {
 
-// Positions in the structure, from 1 on. The table's keys; none when the database lacks one of them.
-std::vector<std::int32_t> Key_Columns(const utility::TTABLECOLUMNS& table);
-// All that the database has, and that carry a value.
-std::vector<std::int32_t> Value_Columns(const utility::TTABLECOLUMNS& table);
+// The row is the one with its keys or, in a table without keys, the one with all its values. None when one of them is not
+// known exactly, which might be that of another row; that is reported.
+std::optional<TWHERE> Row_Condition(const utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation);
 
-struct ColumnValue {
-    std::int32_t column;
-    global::TUNIVALELEM value;
-    bool as_printed = false;     // on PostgreSQL: a text is compared with the column's printed form, which every type has
-    std::string comparison = {}; // SQL that stands in the place of one with the value
-};
-
-// The noted or fetched value; unlike the page, it tells a NULL from an empty text. None when the page shows another value than
-// the database has, which might be that of another row.
-std::optional<ColumnValue> Stored_Value(const utility::TBROWSERSTATE& state, const utility::TTABLECOLUMNS& table,
-                                        std::int32_t row, std::int32_t column, const TDBCONNECTION& connection);
-
-TWHERE Row_Condition(const utility::TTABLECOLUMNS& table, std::span<const ColumnValue> values, const TDBCONNECTION& connection);
+// For a driver that `prints_values`: SQL for the text by which a row without keys is found again after its update, when
+// triggers and types may have made other values of those that were written. Empty where it is not needed.
+std::string Printed_Row(const utility::TTABLECOLUMNS& table, const TDBCONNECTION& connection);
 
 } // namespace nrstruct_sql

@@ -2,7 +2,6 @@
 #include <optional>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
@@ -18,27 +17,6 @@ namespace {
 using m::o::TBROWSEREDIT;
 using utility::TBROWSERSTATE;
 using utility::TTABLECOLUMNS;
-
-// None when the row cannot be named, which is reported.
-std::optional<TWHERE> condition_of(const TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
-    TDBCONNECTION& connection = operation.connection;
-    std::vector<std::int32_t> columns = Key_Columns(edit.table);
-    if (columns.empty()) columns = Value_Columns(edit.table);
-    std::vector<ColumnValue> values;
-    for (const std::int32_t column : columns) {
-        std::optional<ColumnValue> value = Stored_Value(state, edit.table, edit.row, column, connection);
-        if (!value) {
-            connection.last_error = "[PageEdit] " + state.select->text;
-            refuse(connection,
-                   "[PageEdit] the page does not show the whole value of column" + number::image(column) +
-                       ", so its row cannot be found in table " + edit.table.qualified_name,
-                   operation.caller);
-            return std::nullopt;
-        }
-        values.push_back(*std::move(value));
-    }
-    return Row_Condition(edit.table, values, connection);
-}
 
 bool finds_one_row(const TTABLECOLUMNS& table, TWHERE where, const Operation& operation) {
     TDBCONNECTION& connection = operation.connection;
@@ -63,10 +41,11 @@ bool finds_one_row(const TTABLECOLUMNS& table, TWHERE where, const Operation& op
 
 bool Edit_By_Statement(TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
     TDBCONNECTION& connection = operation.connection;
-    const TWRITTENROWS written{edit.table, edit.values, edit.column};
+    TRETURNEDTEXT printed{.expression = Printed_Row(edit.table, connection)};
+    const TWRITTENROWS written{edit.table, edit.values, edit.column, printed.expression.empty() ? nullptr : &printed};
     if (edit.action == TBROWSEREDIT::INSERT) return InsertRecord(written, connection, operation.caller) == Inserted::all;
 
-    const std::optional<TWHERE> where = condition_of(state, edit, operation);
+    const std::optional<TWHERE> where = Row_Condition(state, edit, operation);
     if (!where || !finds_one_row(edit.table, *where, operation)) return false;
     const bool deletes = edit.action == TBROWSEREDIT::DELETE;
     const bool is_done = deletes ? DeleteRecord(edit.table, *where, connection, operation.caller)
@@ -75,6 +54,7 @@ bool Edit_By_Statement(TBROWSERSTATE& state, const RowEdit& edit, const Operatio
 
     utility::RowNotes::Note& note = state.notes.change(state.page.rows_before + edit.row, connection.auto_commit);
     note.is_deleted = deletes;
+    note.printed_row = std::move(printed.text);
     for (std::int32_t column = 1; std::cmp_less_equal(column, edit.table.descriptions.size()); ++column) {
         if (edit.writes(column)) note.values[column] = edit.value(column);
     }

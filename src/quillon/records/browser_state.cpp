@@ -26,19 +26,10 @@ bool TBROWSERSTATE::has_row(std::int32_t row) const {
     return current_rows[static_cast<std::size_t>(row - 1)] && !(note && note->is_deleted);
 }
 
-void TBROWSERSTATE::after_commit() {
-    notes.commit();
-    committed_gaps = unread_gaps.size();
-    uncommitted_growth = 0;
-}
-
-void TBROWSERSTATE::after_rollback() {
+void TBROWSERSTATE::after_rollback(bool closes_cursors) {
     notes.roll_back();
-    unread_gaps.resize(committed_gaps);
-    if (!edits_by_cursor || !select) return;
-    // The driver has put its rows back, so those of the page may have other places now.
-    select->total_rows -= std::exchange(uncommitted_growth, 0);
-    current_rows.clear();
+    if (edits_by_cursor) current_rows.clear(); // the buffers of the page hold what has been taken back
+    if (closes_cursors && select) select->is_closed = true;
 }
 
 } // namespace utility

@@ -21,12 +21,8 @@ struct TPAGEQUERY {
     std::string order_by = {};
     std::vector<global::TUNIVAL> values = {}; // that were bound last to the markers of a condition
     nrstruct_sql::CursorWish cursor = {};
-    bool has_child_tables = false;
 
-    void suit(const TTABLESTORAGE& storage) {
-        cursor.lock = storage.is_index_organized;
-        has_child_tables = storage.has_child_tables;
-    }
+    void suit(const TTABLESTORAGE& storage) { cursor.lock = storage.is_index_organized; }
 };
 
 // A result does not show what statements of their own have done to its rows since. That is noted here, by the numbers that the
@@ -36,6 +32,7 @@ public:
     struct Note {
         bool is_deleted = false;
         std::map<std::int32_t, global::TUNIVALELEM> values; // by their columns, from 1 on
+        std::string printed_row;                            // as the database has stored it, where that was asked for
     };
 
     const Note* find(std::int32_t row) const; // null when there is none
@@ -59,12 +56,6 @@ struct TBROWSERSTATE : TPAGEQUERY {
     // For each row of the page that the cursor stands on, whether the cursor still has it. Empty while it stands on none.
     std::vector<bool> current_rows = {};
     RowNotes notes = {};
-    // Where the driver takes the cursor's own edits into its result:
-    std::int32_t closed_gaps = 0;        // rows of the page that the next fetch no longer counts
-    std::int32_t uncommitted_growth = 0; // of the result, in rows
-    // The rows that a script has deleted since it has last read a page. To it, those behind them still have their old numbers.
-    std::vector<std::int64_t> unread_gaps = {};
-    std::size_t committed_gaps = 0; // the first of those
 
     // Whether the SELECT is executed, and its pages can be fetched as far as anybody knows.
     bool has_result() const { return select && select->select.statement && !select->is_closed; }
@@ -72,8 +63,8 @@ struct TBROWSERSTATE : TPAGEQUERY {
     bool has_row(std::int32_t row) const;
 
     // The end of the database transaction that a page connection works in.
-    void after_commit();
-    void after_rollback();
+    void after_commit() { notes.commit(); }
+    void after_rollback(bool closes_cursors);
 };
 
 } // namespace utility

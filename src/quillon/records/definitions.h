@@ -75,7 +75,6 @@ struct TTABLECOLUMNS {
 struct TTABLESTORAGE {
     std::shared_ptr<const TTABLEDEFINITION> table;
     bool is_index_organized = false;
-    bool has_child_tables = false; // whose rows it shows as its own; asked only where the driver mistakes them
 };
 
 struct TTABLEDETAIL {

@@ -33,7 +33,8 @@ void refresh_others(Worker& worker, const TTRANSDETAIL& transaction) {
 // Page connections show their own edits, as long as those hold.
 void tell_page_connections(TCONDETAIL& con, bool is_committed) {
     con.handles.iterate([&](TOPENHANDLE& handle) {
-        if (handle.browser) is_committed ? handle.browser->after_commit() : handle.browser->after_rollback();
+        if (!handle.browser) return;
+        is_committed ? handle.browser->after_commit() : handle.browser->after_rollback(con.driver.rollback_closes_cursors);
     });
 }
 

@@ -72,7 +72,8 @@ TEST(SelectText, NamesWhatTheTableHas) {
     }
 }
 
-// The numbers of ODBC: cursor types 0 forward-only and 1 keyset, concurrencies 1 read-only, 2 lock, 3 row versions, 4 values.
+// The numbers of ODBC: cursor types 0 forward-only, 1 keyset and 3 static, concurrencies 1 read-only, 2 lock, 3 row versions, 4
+// values.
 TEST(PrepareSelect, AsksForTheCursorThatSuitsTheDatabase) {
     struct Case {
         const char* name;
@@ -81,10 +82,10 @@ TEST(PrepareSelect, AsksForTheCursorThatSuitsTheDatabase) {
     };
     const CursorWish none, forward{.forward_only = true, .lock = true}, lock{.lock = true}, reading{.read_only = true};
     const Case cases[] = {
-        {"PostgreSQL", none, 1, 2},
+        {"PostgreSQL", none, 3, 1},
         {"PostgreSQL", forward, 0, 1},
         {"PostgreSQL", lock, 0, 2},
-        {"PostgreSQL", reading, 1, 2},
+        {"PostgreSQL", reading, 3, 1},
         {"MySQL", none, 0, 1},
         {"MariaDB", none, 1, 2},
         {"SQL Anywhere", none, 1, 2},

@@ -45,7 +45,7 @@ std::string quoted_name(const TTABLECOLUMNS& table, std::int32_t column, const T
 // The rows that the statement has changed, -1 when the driver does not know; none after a failure.
 template <class ErrorText>
 std::optional<SQLLEN> execute(const Operation& operation, const Statement& statement, Position position,
-                              const ErrorText& error_text) {
+                              const ErrorText& error_text, TRETURNEDTEXT* returned_text = nullptr) {
     SQLLEN affected = -1;
     const auto look = [&](std::int32_t result, SQLRETURN returned) {
         if (result > 1) {
@@ -58,6 +58,8 @@ std::optional<SQLLEN> execute(const Operation& operation, const Statement& state
             Handle_Remark(operation.connection, statement, operation.caller);
         }
         SQLRowCount(statement.handle(), &affected);
+        if (returned_text && SQL_SUCCEEDED(SQLFetch(statement.handle())))
+            returned_text->text = Get_Text(operation.connection, statement, 1).value_or("");
         return true;
     };
     if (!operation.execute_whole(statement,
@@ -213,9 +215,8 @@ private:
     // nobody follows it row by row. A few rows are done sooner than the question about their table.
     bool may_use_arrays() const {
         constexpr std::int32_t fewest_rows = 20;
-        return rows_ >= fewest_rows && connection_.driver.sends_arrays_at_once && connection_.auto_commit &&
-               !connection_.driver.rollback_closes_cursors && !errors_ && !connection_.debug && !qln_trace::Data_On() &&
-               !Needs_Preparation(written_.table);
+        return rows_ >= fewest_rows && connection_.driver.sends_arrays_at_once && connection_.auto_commit && !errors_ &&
+               !connection_.debug && !qln_trace::Data_On() && !Needs_Preparation(written_.table);
     }
 
     // The first row goes alone: a table that is gone or locked, or a session that has ended, fails there, and only once. Its
@@ -300,14 +301,15 @@ bool is_key(const TWHERE& where, std::int32_t column) {
     return false;
 }
 
-std::string update_text(const TTABLECOLUMNS& table, const Columns& columns, const TWHERE& where,
+std::string update_text(const TWRITTENROWS& written, const Columns& columns, const TWHERE& where,
                         const TDBCONNECTION& connection) {
     std::string assignments;
     for (const std::int32_t column : columns) {
-        assignments += (assignments.empty() ? "" : ",") + quoted_name(table, column, connection) + " = " +
+        assignments += (assignments.empty() ? "" : ",") + quoted_name(written.table, column, connection) + " = " +
                        std::string(Parameter_Marker()) + " ";
     }
-    return "UPDATE " + table.qualified_name + " SET " + assignments + " WHERE " + where.text;
+    return "UPDATE " + written.table.qualified_name + " SET " + assignments + " WHERE " + where.text +
+           (written.returned ? " RETURNING " + written.returned->expression : "");
 }
 
 class Update {
@@ -315,8 +317,7 @@ public:
     Update(const TWRITTENROWS& written, const Columns& columns, const TWHERE& where, const Operation& operation,
            const TROWERRORS* errors)
         : written_(written), where_(where), operation_(operation), connection_(operation.connection), errors_(errors),
-          text_(update_text(written.table, columns, where, connection_)),
-          parameters_("UpdateRecord", written, columns, operation) {}
+          text_(update_text(written, columns, where, connection_)), parameters_("UpdateRecord", written, columns, operation) {}
 
     bool run() {
         trace_sql(connection_, [&] { return "UpdateRecord: " + text_; });
@@ -353,7 +354,8 @@ private:
         const auto error_text = [&](const char* remark) {
             return "[UpdateRecord] SqlExecute" + std::string(remark) + ": " + text_;
         };
-        const std::optional<SQLLEN> affected = execute(operation_, statement_, D_UPDATERECORD(13), error_text);
+        const std::optional<SQLLEN> affected =
+            execute(operation_, statement_, D_UPDATERECORD(13), error_text, written_.returned);
         if (!affected) {
             operation_.give_up(statement_, D_UPDATERECORD(1));
             return false;

@@ -6,15 +6,23 @@
 
 #include <cstdint>
 #include <map>
+#include <string>
 
 #include "quillon/tables/rows/key_condition.h"
 
 namespace nrstruct_sql {
 
+// What an update of one row lets the database tell about it.
+struct TRETURNEDTEXT {
+    std::string expression; // SQL for a text
+    std::string text = {};  // its value in the row as it has been stored
+};
+
 struct TWRITTENROWS {
     const utility::TTABLECOLUMNS& table;
-    const global::TUNIVAL& rows; // a record with the columns of the structure
-    std::int32_t column = 0;     // the only one that an update sets; 0: all
+    const global::TUNIVAL& rows;       // a record with the columns of the structure
+    std::int32_t column = 0;           // the only one that an update sets; 0: all
+    TRETURNEDTEXT* returned = nullptr; // filled by an update, where the database has RETURNING
 };
 
 // The rows that could not be inserted, by their numbers.
