@@ -353,7 +353,7 @@ TEST_P(Browsers, RowsThatLookAlikeAreToldApart) {
         {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.3", {postgresql, mariadb}}, // SQLite gives 15 digits
         {"BOOL", "VARCHAR(5)", "'true'", "'1'", {sqlite, postgresql, mariadb}},
         {"TIMR", "TIME", "'00:01:40'", "'00:01:00'", {postgresql, mariadb}},
-        {"TIMR", "TIME", "'00:01:40.25'", "'00:01:40'", {postgresql}},
+        {"TIMR", "TIME(3)", "'00:01:40.25'", "'00:01:40'", {postgresql, mariadb}},
         {"TIMA", "TIMESTAMP", "'2024-01-02 03:04:05'", "'2024-01-02 03:04:05.000'", {sqlite}},
         {"TIMA", "TIMESTAMP", "'2024-01-02 03:04:05.123456'", "'2024-01-02 03:04:05.123'", {postgresql}},
         {"TIMA", "DATE", "'2024-01-02'", "'2024-01-03'", {sqlite, postgresql, mariadb}},
@@ -409,6 +409,44 @@ TEST_P(Browsers, RowsThatLookAlikeAreToldApart) {
     database.client(deletion);
     for (const Edited& each : tables) EXPECT_EQ(brief("remove_row b" + each.name + " 1"), failed) << each.label;
     EXPECT_EQ(database.client(question), left);
+}
+
+TEST_P(Browsers, AReadPageLeavesItsTransactionAlone) {
+    create_items(5);
+    expect_brief({{"begin t PLANT", "OK"},
+                  {"insert ITEMS@t (10, 'ten')", "OK"},
+                  {"pages p ITEMS@t 2 edit order id", "OK, 6 rows"},
+                  {"page_read p 1", "OK: 1..2"},
+                  {"upsert ITEMS@t (2, 'two')", "OK"}, // the server refuses its first half
+                  {"commit t", "OK"}});
+    EXPECT_EQ(stored("id, name", "id = 2 OR id > 5"), "2|two\n10|ten\n");
+}
+
+TEST_F(BrowsersOfPostgreSQL, TheServerReadsWhatIsWritten) {
+    const std::string text(9000, 'x'), uuid = "a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11";
+    database.client("CREATE TABLE odd (id INTEGER PRIMARY KEY, n NUMERIC(10,2), t TIME, u UUID, x TEXT);"
+                    "INSERT INTO odd VALUES (1, 1, '01:02:03');");
+    run("structure ODD id:INT n:REAL t:TEXT u:TEXT x:TEXT");
+    run("table ODDS PLANT ODD public.odd");
+    run("browse b ODDS 4 edit");
+    expect_brief({{"set_cell b 1 2 (2.675)", "OK"},
+                  {"set_cell b 1 3 ('noon')", failed},
+                  {"set_cell b 1 4 ('" + uuid + "')", "OK"},
+                  {"set_cell b 1 5 ('" + text + "')", "OK"}});
+    EXPECT_EQ(database.client("SELECT * FROM odd;"), "1|2.68|01:02:03|" + uuid + "|" + text + "\n");
+}
+
+TEST_F(BrowsersOfPostgreSQL, AnEditThatIsRefusedAtItsCommitSaysWhy) {
+    create_items(2);
+    database.client("CREATE TABLE parts (item BIGINT CONSTRAINT owner REFERENCES items DEFERRABLE INITIALLY DEFERRED);"
+                    "INSERT INTO parts VALUES (1);");
+    run("browse b ITEMS 4 edit order id");
+    for (const std::string request : {"remove_row b 1", "set_cell b 1 1 (7)", "delete ITEMS (1)", "commit t"}) {
+        if (request == "commit t") expect_brief({{"begin t PLANT", "OK"}, {"delete ITEMS@t (1)", "OK"}});
+        const std::string outcome = run(request).outcome;
+        EXPECT_TRUE(outcome.starts_with(failed) && outcome.find("\"owner\"") != std::string::npos) << request << outcome;
+    }
+    EXPECT_EQ(stored("id"), "1\n2\n");
 }
 
 TEST_F(BrowsersOfPostgreSQL, AColumnMayHaveAQuoteInItsName) {

@@ -248,9 +248,10 @@ void name_session(TDBCONNECTION& connection) {
 void learn_driver(TDBCONNECTION& connection) {
     std::string dbms_name;
     check_set_up(connection, read_text(connection, SQL_DBMS_NAME, dbms_name), "Error in GetSqlDriver");
+    connection.kind = kind_of(dbms_name);
+    if (connection.kind == TDATABASEKIND::DB_PGSQL) keep_results_in_driver(connection); // which changes what comes next
     read_cursor_attributes(connection);
     read_quote_character(connection);
-    connection.kind = kind_of(dbms_name);
     connection.driver = facts_of(describe_driver(connection));
     trace_sql(connection, [&] {
         return "Database type is " + std::string(enumeration::image(connection.kind)) + ", driver: " + dbms_name;
@@ -423,7 +424,6 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
         connection.connected = true;
         connection.opening = ++openings;
         set_modes(connection);
-        keep_results_in_driver(connection);
         learn_driver(connection);
         if (connection.kind == TDATABASEKIND::ORACLE) name_session(connection);
     }

@@ -176,8 +176,8 @@ private:
         return {column, compared, std::move(value)};
     }
 
-    // The driver drops the zone, so a time in the hour that summer time repeats could be either of two. The server takes it for
-    // the later one; the earlier one is a day's hours behind the same time of the day before.
+    // The driver drops the zone, so a time in the hour that the end of summer time repeats could be either of two: the later
+    // one, for which the server takes it, or the one that lies 24 hours behind the same time of the day before.
     static std::string stands_alone(const std::string& name, const std::string& text) {
         const std::string other = name + " - interval '1 day' + interval '24 hours'";
         return "(" + other + " = " + name + " OR CAST(" + other + " AS timestamp) <> '" + text + "')";
