@@ -5,8 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/letters/utf8_search.h"
-#include "quillon/nrstruct_sql/direct.h"
 #include "quillon/tables/column_check.h"
 #include "quillon/tables/rows/record_read.h"
 

@@ -1,14 +1,12 @@
 // What a script does through its page connection: it reads a page, or changes a row that it names by page and place.
 //
 // Nothing is repaired or executed again here: the script counts on the numbers of its rows, so it must connect again itself.
-#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
 
 #include "foundation/text/numbers/image.h"
 #include "messages/m-db/answers.h"
-#include "process/threads/last_sql_error.h"
 #include "quillon/core/refresh.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
