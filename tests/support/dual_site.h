@@ -156,6 +156,16 @@ public:
     Wire& operator=(const Wire&) = delete;
 
     void send(std::string_view bytes) const { dico_commsock::Send_All(socket_, bytes_of(bytes)); }
+    // Gives back what the other side has not taken when it has read nothing for a second.
+    std::string_view send_while_it_reads(std::string_view bytes) const {
+        const platform::Socket& socket = socket_.Handle;
+        for (platform::SocketWait wait[] = {{socket, platform::WaitFor::CHECKWRITE}}; !bytes.empty();) {
+            const std::size_t taken = socket.send_at_once(bytes_of(bytes)).count;
+            bytes.remove_prefix(taken);
+            if (taken == 0 && platform::wait_for(wait, 1s).count == 0) break;
+        }
+        return bytes;
+    }
     // So many bytes, or "end".
     std::string receive(std::size_t count = 1) const {
         Bytes bytes(count);

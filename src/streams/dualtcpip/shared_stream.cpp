@@ -22,6 +22,12 @@ constexpr std::size_t largest_sent_at_once = 8'192;
 // So much the send job gathers for one call of the socket, and at most one payload more.
 constexpr std::size_t batch_size = 65'536;
 
+// The peer may send faster than the reader reads, and has no other limit. While so much waits for the reader, the channel that
+// has brought it is not read; and not before half of it has gone, as each stop costs a wake-up.
+constexpr std::size_t most_input = 1 << 20;
+// A payload may have a single byte.
+std::size_t size_in_memory(const Bytes& payload) { return payload.size() + 64; }
+
 } // namespace
 
 class TSTREAM::Later {
@@ -182,15 +188,30 @@ void TSTREAM::received(TCHANNELID id, std::span<const Frame> frames) {
     Guard guard(lock_);
     channels_[id].last_received = Clock::now();
     const bool reader_may_wait = input_.empty();
+    const std::size_t size_before = input_size_;
     for (std::size_t i = 0; i < frames.size(); ++i) {
         if (frames[i].acknowledgement) acknowledge(*frames[i].acknowledgement);
         if (payloads[i].empty() || input_ended_ || !is_next(frames[i].sequence, last_delivered_)) continue;
+        input_size_ += size_in_memory(payloads[i]);
         input_.push_back(std::move(payloads[i]));
         last_delivered_ = frames[i].sequence;
     }
     const bool wake = reader_may_wait && !input_.empty();
+    // The other channel goes on: it has the acknowledgements and the signs of life.
+    const bool is_ahead = input_size_ > std::max(size_before, most_input);
     guard.unlock();
     if (wake) to_read_.set();
+    if (is_ahead) hold_back(id);
+}
+
+// Also on a connection that is lost meanwhile: what it has brought can still be read, and the next one waits for its end.
+void TSTREAM::hold_back(TCHANNELID id) {
+    Guard guard(lock_);
+    TCHANNEL& channel = channels_[id];
+    channel.is_held_back = true;
+    changed_.wait(guard, [&] { return input_size_ <= most_input / 2 || input_ended_; });
+    channel.is_held_back = false;
+    channel.last_received = Clock::now();
 }
 
 Bytes TSTREAM::take() {
@@ -199,6 +220,8 @@ Bytes TSTREAM::take() {
         if (!input_.empty()) {
             Bytes payload = std::move(input_.front());
             input_.pop_front();
+            const std::size_t size_before = std::exchange(input_size_, input_size_ - size_in_memory(payload));
+            if (size_before > most_input / 2 && input_size_ <= most_input / 2) changed_.notify_all();
             return payload;
         }
         if (input_ended_) return {};
@@ -413,7 +436,9 @@ bool TSTREAM::watch() {
     Watched watched{{}, {}, write_channel_, preferred_, closing_};
     for (const TCHANNELID id : both_channels) {
         watched.state[id] = channels_[id].state;
-        watched.silence[id] = std::chrono::floor<milliseconds>(now - channels_[id].last_received);
+        // A peer that is held back can say nothing.
+        const Clock::time_point heard = channels_[id].is_held_back ? now : channels_[id].last_received;
+        watched.silence[id] = std::chrono::floor<milliseconds>(now - heard);
     }
     const Verdict verdict = judge(watched, times_);
 

@@ -117,6 +117,7 @@ public:
 
     // Waits for the next session; none after the last one.
     std::optional<commsocket::TSOCKET> next_session(TCHANNELID id);
+    // Waits while the reader is behind, so that what follows stays in the network.
     void received(TCHANNELID id, std::span<const Frame> frames);
     // The other channel takes over, or the input ends. The send job goes on: a peer that closes in order still reads.
     void connection_ended(TCHANNELID id);
@@ -149,6 +150,7 @@ private:
         commsocket::TSOCKET socket; // none while idle
         bool broken = false;        // it is shut down
         Clock::time_point last_received;
+        bool is_held_back = false; // its receive job waits for the reader
         Clock::time_point last_sent;
         Clock::time_point stalled_until;
         Sender sender = Sender::job;
@@ -170,6 +172,7 @@ private:
     const Payload& next_unsent();
     void rewind();
     void acknowledge(std::uint32_t acknowledgement);
+    void hold_back(TCHANNELID id);
     void put_end();
     // These two leave it for a while.
     void send_at_once(TCHANNELID id, Guard& guard);
@@ -198,6 +201,7 @@ private:
     Statistics statistics_;
 
     std::deque<Bytes> input_;
+    std::size_t input_size_ = 0; // in memory
     std::optional<std::uint32_t> last_delivered_;
     bool input_ended_ = false;
 };

@@ -88,6 +88,38 @@ TEST_F(DualStream, ConnectingSideHandshake) {
     EXPECT_EQ(read(chain), "end");
 }
 
+TEST_F(DualStream, AReaderWhoStandsStillHoldsThePeerBack) {
+    Times times = patient;
+    times.silence = 100ms;
+    times.shutdown = 2s;
+    Site site(times);
+    const Wire a(site, register_a);
+    const std::string key = a.receive(8);
+    Chain chain = site.next_stream();
+
+    constexpr std::uint32_t count = 2'000;
+    const auto numbered = [](std::uint32_t number) { return u32(number) + std::string(largest_payload - 4, 'x'); };
+    std::string sent;
+    for (std::uint32_t i = 0; i < count; ++i) sent += payload(i, numbered(i));
+    const std::string_view rest = a.send_while_it_reads(sent);
+    EXPECT_GT(rest.size(), sent.size() / 2) << "more than the network holds";
+
+    // Silence ends the other channel. The first one has been as silent, but that is the reader's doing.
+    const Wire b(site, attach_b + key);
+    EXPECT_EQ(b.receive(), "\1");
+    EXPECT_EQ(b.receive(), "end");
+    EXPECT_TRUE(channels_become(chain, true, false));
+
+    auto sending = std::async(std::launch::async, [&] { a.send(rest); });
+    for (std::uint32_t i = 0; i < count; ++i) ASSERT_EQ(read(chain), numbered(i));
+    sending.get();
+
+    sent.clear();
+    for (std::uint32_t i = count; i < 2 * count; ++i) sent += payload(i, numbered(i));
+    EXPECT_FALSE(a.send_while_it_reads(sent).empty());
+    chain.reset(); // the jobs end, although nobody has read
+}
+
 TEST_F(DualStream, ConnectFailures) {
     const std::int32_t nobody = Loopback().port();
     EXPECT_EQ(Start({"127.0.0.1", nobody}, {"127.0.0.1", nobody}, CHANNEL_B, patient).error->Message(),
