@@ -107,6 +107,12 @@ bool set_thread_priority(Priority priority) {
     return change_own_niceness(priority == Priority::normal ? std::nullopt : std::optional(niceness(priority)));
 }
 
+// The system always gives the lowest free number.
+bool descriptors_run_short(std::uint32_t newest) {
+    rlimit limit{};
+    return getrlimit(RLIMIT_NOFILE, &limit) == 0 && newest >= limit.rlim_cur / 4 * 3;
+}
+
 std::int32_t own_id() { return getpid(); }
 
 std::uint32_t thread_count(std::int32_t process) {

@@ -28,6 +28,9 @@ bool set_priority(Priority priority);
 // Of the calling thread alone: threads that it starts begin without the change. `normal` is what the thread began with.
 bool set_thread_priority(Priority priority);
 
+// Whether less than a quarter of the descriptors is left that the system allows, by the number that the newest one has got.
+bool descriptors_run_short(std::uint32_t newest);
+
 // --- any process; an id that no process has gives 0
 
 std::int32_t own_id();

@@ -9,6 +9,7 @@
 #include "foundation/text/numbers/image.h"
 #include "foundation/text/task_name.h"
 #include "platform/network/socket_error.h"
+#include "platform/process_figures.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/os/files_and_process.h"
 #include "streams/connection/connection_failure.h"
@@ -115,8 +116,10 @@ void TLISTENER::accept_connections() {
 }
 
 void TLISTENER::hand_over(TSOCKET client) {
+    // Callers who say nothing would take them all, and with them the files, the log and the databases.
+    const bool may_stay = !platform::descriptors_run_short(client.Handle.number());
     dico_commsock::Set_No_Delay(client, true);
-    workertask::Task_Record task = workertask::Get_Task(taskpool_pools::Small_Stack());
+    workertask::Task_Record task = may_stay ? workertask::Get_Task(taskpool_pools::Small_Stack()) : workertask::Task_Record();
     if (workertask::Is_Valid(task)) {
         workertask::Run_Job(std::move(task), std::make_unique<TTASKCONTEXT_ACCEPT>(std::move(client), Dispatcher_));
     } else {

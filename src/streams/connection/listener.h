@@ -1,7 +1,8 @@
 // A TCP port on which other processes of the system reach this one, on all addresses of the computer.
 //
 // The listener's thread only accepts. Each connection goes to a thread of the small pool, so that a caller who says nothing
-// holds up nobody, and whatever fails there ends that connection alone.
+// holds up nobody, and whatever fails there ends that connection alone. The last quarter of the process's descriptors is not
+// for callers: a connection that reaches into it is closed at once.
 //
 // After three failed accepts in a row the socket is made anew, on the same port. When that fails ten times, the process ends
 // with code 1. A lack of descriptors is no such failure: callers can bring it about, and it passes when they go.

@@ -13,6 +13,7 @@
 #include <sys/resource.h>
 #include <sys/socket.h>
 
+#include "platform/process_figures.h"
 #include "streams/connection/raw_dispatcher.h"
 #include "streams/connection/sites.h"
 #include "streams/connection/socket_dispatcher.h"
@@ -191,14 +192,33 @@ TEST_F(Listener, OutlastsALackOfDescriptors) {
     ::getrlimit(RLIMIT_NOFILE, &usual);
     const rlimit none{0, usual.rlim_max};
     ::setrlimit(RLIMIT_NOFILE, &none);
-    for (TSOCKET* const socket : {&first, &second}) { // an accept that waits already has its descriptor
+    for (TSOCKET* const socket : {&first, &second}) { // an accept that waits already has a descriptor: for the first one
         socket->Handle.connect({commsocket::Resolve_Address("127.0.0.1"), static_cast<std::uint16_t>(port)});
     }
     const Texts written = wait_for_lines(40);
     ::setrlimit(RLIMIT_NOFILE, &usual);
 
     EXPECT_EQ(std::ranges::count(written, listener_says("WaitForClient error 0")), std::ssize(written));
-    EXPECT_EQ(answer_to(first, {greeted}) + answer_to(second, {greeted}), "bb");
+    EXPECT_EQ(answer_to(second, {greeted}), "b");
+}
+
+TEST_F(Listener, LeavesTheLastDescriptorsToTheProcess) {
+    TLISTENER listener(services());
+    const std::int32_t port = listener.Start_Listener(0).value();
+    EXPECT_EQ(answer_to(call(port), {greeted}), "b");
+
+    rlimit usual{};
+    ::getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few{200, usual.rlim_max};
+    ::setrlimit(RLIMIT_NOFILE, &few);
+    std::vector<TSOCKET> silent;
+    const auto descriptors = [] { return platform::descriptor_count(platform::own_id()); };
+    while (answer_to(call(port), {greeted}) == "b" && descriptors() < 190) silent.push_back(call(port));
+    EXPECT_LT(descriptors(), 160u);
+    EXPECT_GT(descriptors(), 140u);
+    silent.clear();
+    EXPECT_TRUE(eventually([&] { return answer_to(call(port), {greeted}) == "b"; }));
+    ::setrlimit(RLIMIT_NOFILE, &usual);
 }
 
 TEST_F(Listener, SitesShareTheirListeners) {
