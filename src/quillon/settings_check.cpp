@@ -40,7 +40,9 @@ void check_values(const platform::SettingsKey& key) {
 } // namespace
 
 void warn_of_bad_settings() {
-    for (const std::string& warning : platform::settings().warnings()) cono::Put_Line(warning, cono::Line_Kind::W);
+    const auto put = [](const std::string& warning) { cono::Put_Line(warning, cono::Line_Kind::W); };
+    for (const std::string& warning : platform::settings().warnings()) put(warning);
+    platform::settings().on_loss(put);
     const auto root = platform::settings().read();
     if (const platform::SettingsKey* const key = root ? root->find(registrykey::Base_Key()) : nullptr) check_values(*key);
 }

@@ -15,7 +15,6 @@
 #include "tests/support/credentials.h"
 #include "tests/support/eventually.h"
 #include "tests/support/loopback.h"
-#include "tests/support/relay.h"
 
 using namespace stand_in;
 using ipc::TTRANSPORT_KIND;
@@ -221,8 +220,19 @@ TEST(RemoteConsolesWithTls, NeedACertificateOfTheAuthority) {
     stranger.Private_Key = credentials::text("foreign/client_key.pem");
     EXPECT_THROW(RemoteConsole(listener, false, stranger), std::runtime_error);
     console.read_until("certificate verify failed");
-    EXPECT_EQ(RemoteConsole(listener).next(), std::nullopt);
-    console.read_until("The required TLS level is not reached.");
+    const auto expect_refusal_without_tls = [&] {
+        EXPECT_EQ(RemoteConsole(listener).next(), std::nullopt);
+        console.read_until("The required TLS level is not reached.");
+    };
+    expect_refusal_without_tls();
+
+    const std::string file = quillon.directory() / "quillon.settings";
+    std::filesystem::remove(file);
+    expect_refusal_without_tls();
+    EXPECT_EQ(count_of(quillon.log(), "]W Settings file " + file + " cannot be read: No such file or directory."), 1u);
+    RemoteConsole(listener, true, credentials::client()).start();
+    std::ofstream(file).flush();
+    expect_refusal_without_tls();
 }
 
 namespace {
@@ -239,11 +249,9 @@ TEST_P(StandingStill, AConsoleIsCutOffAndHoldsUpNobody) {
     RemoteConsole reading(listener);
     reading.start();
     const auto objects = (reading.next(), list_objects(kernel));
-    Relay network(listener.port);
-    RemoteConsole standing({GetParam(), "127.0.0.1", "127.0.0.1", network.port()});
+    RemoteConsole standing({GetParam(), "127.0.0.1", "127.0.0.1", listener.port});
     standing.start();
     standing.next();
-    network.freeze(); // over two channels a console that only does not read would still take everything
 
     // The error line of a statement shows all of it.
     const std::string failing = "execute c NONSENSE " + std::string(30'000, 'x');

@@ -171,6 +171,7 @@ void register_on_this_computer(bool unique_name) {
 } // namespace
 
 TCONNECTRESULT Connect(std::string_view process_code, bool unique_name, bool register_locally) {
+    tls_params::Hold_Level(tls_params::TTLSROLE::TLS_CLIENT_CONNECT);
     if (register_locally && !arguments::Kernel_Instance_Given) register_on_this_computer(unique_name);
     const ClientIdentity identity{process_code, unique_name, arguments::Watchdog_Period};
     if (redundancy().Is_In_Group()) return Connect_Group_Member(identity);

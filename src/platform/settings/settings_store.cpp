@@ -40,11 +40,13 @@ int read_all(const Descriptor& file, std::string& text) {
     }
 }
 
-// Nothing is read when there is no file.
 int load(const std::string& path, int access, std::string& text) {
     const Descriptor file(::open(path.c_str(), access | O_CLOEXEC));
-    if (!file) return errno == ENOENT ? 0 : errno;
-    return read_all(file, text);
+    return file ? read_all(file, text) : errno;
+}
+
+std::string cannot_be_read(const std::string& path, int error) {
+    return "Settings file " + path + " cannot be read: " + std::generic_category().message(error) + ". ";
 }
 
 // The lock lives as long as the descriptor. Its file stays: who deletes it may part two writers that wait for it.
@@ -109,24 +111,40 @@ SettingsStore::Stamp SettingsStore::stamp_of(const std::string& file) {
 }
 
 std::shared_ptr<const SettingsKey> SettingsStore::read() {
-    const std::scoped_lock guard(lock_);
+    std::unique_lock guard(lock_);
     const Stamp stamp = stamp_of(file_);
-    if (!settled_ || stamp != stamp_) {
-        std::string text;
-        const bool readable = load(file_, O_RDONLY, text) == 0;
-        tree_ = readable ? std::make_shared<const SettingsKey>(SettingsText(text).tree()) : nullptr;
-        stamp_ = stamp;
-        settled_ = readable && coarse_wall_clock() - stamp.back() > clock_step_limit;
+    if (settled_ && stamp == stamp_) return tree_;
+    std::string text;
+    const int error = load(file_, O_RDONLY, text);
+    const bool readable = error == 0 || (error == ENOENT && !has_file_);
+    stamp_ = stamp;
+    settled_ = readable && coarse_wall_clock() - stamp.back() > clock_step_limit;
+    if (readable) {
+        tree_ = std::make_shared<const SettingsKey>(SettingsText(text).tree());
+        has_file_ = error == 0;
+    } else if (!has_file_) {
+        tree_ = nullptr;
     }
-    return tree_;
+    const bool was_lost = std::exchange(is_lost_, !readable && has_file_);
+    const auto tree = tree_;
+    if (is_lost_ && !was_lost) {
+        const std::string warning = cannot_be_read(file_, error) + "The settings that were read last stay in force.";
+        guard.unlock();
+        warn_of_loss_(warning);
+    }
+    return tree;
 }
 
 int SettingsStore::change(const std::function<int(SettingsText&)>& edit) {
-    const std::string path = without_links(file());
+    const auto [named, is_new] = [&] {
+        const std::scoped_lock guard(lock_);
+        return std::pair(file_, !has_file_);
+    }();
+    const std::string path = without_links(named);
     Descriptor lock_holder;
     if (const int error = lock(path + ".lock", lock_holder); error != 0) return error;
     std::string old_text;
-    if (const int error = load(path, O_RDWR, old_text); error != 0) return error;
+    if (const int error = load(path, O_RDWR, old_text); error != 0 && !(error == ENOENT && is_new)) return error;
     SettingsText settings(old_text);
     if (const int error = edit(settings); error != 0) return error;
     const std::string text = settings.text();
@@ -136,9 +154,8 @@ int SettingsStore::change(const std::function<int(SettingsText&)>& edit) {
 std::vector<std::string> SettingsStore::warnings() {
     const std::string path = file();
     std::string text;
-    if (const int error = load(path, O_RDONLY, text); error != 0) {
-        return {"Settings file " + path + " cannot be read: " + std::generic_category().message(error) +
-                ". All settings have their defaults."};
+    if (const int error = load(path, O_RDONLY, text); error != 0 && error != ENOENT) {
+        return {cannot_be_read(path, error) + "All settings have their defaults."};
     }
     std::vector<std::string> found;
     for (const auto& mistake : SettingsText(text).mistakes()) {
@@ -155,7 +172,7 @@ std::string SettingsStore::file() {
 void SettingsStore::use_file(std::string file) {
     const std::scoped_lock guard(lock_);
     file_ = std::move(file);
-    settled_ = false;
+    has_file_ = is_lost_ = settled_ = false;
 }
 
 SettingsStore& settings() {

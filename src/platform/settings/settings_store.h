@@ -21,12 +21,16 @@ class SettingsStore {
 public:
     explicit SettingsStore(std::string file) : file_(std::move(file)) {}
 
-    // The tree as it is now: empty when there is no file, null when there is one that cannot be read. The file is read again
-    // only after a change.
+    // The tree as it is now: empty when there is no file, null when there is one that cannot be read. A file that has been read
+    // before and is lost, because it has gone or nobody may read it any more, or because this process has no descriptor left,
+    // takes nothing away: the last tree stays. The file is read again only after a change.
     std::shared_ptr<const SettingsKey> read();
+    // Gets a sentence each time the file is lost. To be set before there is a second thread. It may read settings.
+    void on_loss(std::function<void(const std::string&)> warn) { warn_of_loss_ = std::move(warn); }
 
     // Changes the text of the file; nothing is written when `edit` does not give 0. The result is that of `edit`, or the
-    // system's error code when the file has stayed as it was, as one does that this process may not read and write.
+    // system's error code when the file has stayed as it was, as one does that this process may not read and write. The first
+    // change makes the file, but a lost one is not made anew: nearly all settings would be missing in it.
     int change(const std::function<int(SettingsText&)>& edit);
 
     // For the operator: a sentence on a file that cannot be read, or one for each of its mistakes, with the file's name.
@@ -44,8 +48,12 @@ private:
     std::mutex lock_; // of what follows
     std::string file_;
     std::shared_ptr<const SettingsKey> tree_;
+    bool has_file_ = false; // `tree_` is what a file said
+    bool is_lost_ = false;
     Stamp stamp_{};        // of the file when `tree_` was read
     bool settled_ = false; // whatever changes the file now gives it another stamp
+
+    std::function<void(const std::string&)> warn_of_loss_ = [](const std::string&) {};
 };
 
 // The store of this process. Its file is the one that the environment variable QUILLON_SETTINGS names at the first use, else

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "streams/sockets/own_addresses.h"
+#include "streams/tls/tls_settings.h"
 
 namespace dicosite {
 
@@ -10,6 +11,7 @@ std::optional<Site> TDCSITE::Start_Site(std::int32_t port, dcsd_sockaccept::CDCS
     if (!std::in_range<std::uint16_t>(port)) return std::nullopt;
     auto entry = Servers_.find(port);
     if (entry == Servers_.end()) {
+        if (Servers_.empty()) tls_params::Hold_Level(tls_params::TTLSROLE::TLS_SERVER_ACCEPT);
         auto listener = std::make_unique<ipc::server::TLISTENER>(dispatcher);
         const auto bound = listener->Start_Listener(port);
         if (!bound) return std::nullopt;

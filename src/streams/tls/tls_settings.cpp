@@ -1,6 +1,10 @@
 #include "streams/tls/tls_settings.h"
 
+#include <algorithm>
+#include <array>
+#include <mutex>
 #include <string_view>
+#include <utility>
 
 #include "foundation/text/letters/case_map.h"
 #include "process/arguments/arguments.h"
@@ -40,7 +44,8 @@ TTLSLEVEL level_named(const std::string& name) {
 
 struct Section {
     std::string key_file, certificate_file, trusted_file;
-    TTLSLEVEL level, required;
+    TTLSLEVEL level = TTLSLEVEL::TLSL_NONE;
+    TTLSLEVEL required = TTLSLEVEL::TLSL_NONE;
 };
 
 Section read_section(const std::string& application, TTLSROLE role) {
@@ -53,11 +58,35 @@ Section read_section(const std::string& application, TTLSROLE role) {
     return section;
 }
 
+// The later one, unless it asks for less in any respect; and what either of them requires.
+Section without_loss(const Section& earlier, const Section& later) {
+    Section section = later.level < earlier.level || later.required < earlier.required ? earlier : later;
+    section.required = std::max(earlier.required, later.required);
+    return section;
+}
+
 // The name that a kernel has given must not take away what the process was started with.
+Section read_sections(TTLSROLE role) {
+    return without_loss(read_section(arguments::Application_Name_At_Start, role),
+                        read_section(arguments::Application_Name, role));
+}
+
+struct Held {
+    std::mutex lock; // guards what follows
+    std::array<Section, 2> sections;
+
+    Section& operator[](TTLSROLE role) { return sections[enumeration::code(role)]; }
+};
+
+Held& held() {
+    static auto& sections = *new Held;
+    return sections;
+}
+
 Section section_in_force(TTLSROLE role) {
-    const Section at_start = read_section(arguments::Application_Name_At_Start, role);
-    const Section now = read_section(arguments::Application_Name, role);
-    return now.level < at_start.level || now.required < at_start.required ? at_start : now;
+    const Section now = read_sections(role);
+    const std::scoped_lock guard(held().lock);
+    return without_loss(held()[role], now);
 }
 
 } // namespace
@@ -75,5 +104,11 @@ TTLSPARAMS Get_Params(TTLSROLE role) {
 }
 
 TTLSLEVEL Read_Required_Level(TTLSROLE role) { return section_in_force(role).required; }
+
+void Hold_Level(TTLSROLE role) {
+    Section now = read_sections(role);
+    const std::scoped_lock guard(held().lock);
+    held()[role] = std::move(now);
+}
 
 } // namespace tls_params

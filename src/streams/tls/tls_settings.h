@@ -8,7 +8,9 @@
 //     TLS_RequiredLevel          TLSNoPeerAuth or TLSPeerAuth: a connection below it is refused
 //
 // The application is the one that the kernel has named. Where its settings ask for less than those of the name with which the
-// process was started, the latter stay in force: a reconnection never ends below the first connection.
+// process was started, the latter stay in force; and where both ask for less than they did at the first connection, or at the
+// start of the first listener, it is those of that time. So a reconnection never ends below the first connection, whatever a
+// kernel says and whatever becomes of the settings. The required level is the highest one of them all.
 #pragma once
 
 #include <cstdint>
@@ -39,5 +41,8 @@ struct TTLSPARAMS {
 TTLSPARAMS Get_Params(TTLSROLE role);
 
 TTLSLEVEL Read_Required_Level(TTLSROLE role);
+
+// From now on this side never gets less than the settings ask for at this moment.
+void Hold_Level(TTLSROLE role);
 
 } // namespace tls_params

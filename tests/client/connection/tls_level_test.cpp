@@ -1,3 +1,6 @@
+#include <filesystem>
+#include <fstream>
+
 #include "client/connection/reconnect.h"
 #include "client/redundancy/redundancy.h"
 #include "tests/client/connection/connection_run.h"
@@ -14,17 +17,22 @@ struct TwoKernels final : client::Redundancy {
     }
 };
 
-class TlsLevel : public ConnectionRun {};
+class TlsLevel : public ConnectionRun {
+protected:
+    TlsLevel() { platform::settings().use_file(file); }
+
+    static void set_kernels_key(const std::string& key_file) {
+        registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Server\\TLS_KeyFile", key_file);
+    }
+
+    const std::string file =
+        settings.directory().file("tls.settings", credentials::server_settings() + credentials::client_settings());
+};
 
 } // namespace
 
 // The first kernel names an application that has no TLS settings, and sends the process on to one without TLS.
 TEST_F(TlsLevel, IsKeptInARedirect) {
-    platform::settings().use_file(
-        settings.directory().file("tls.settings", credentials::server_settings() + credentials::client_settings()));
-    const auto set_kernels_key = [](const std::string& file) {
-        registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Server\\TLS_KeyFile", file);
-    };
     m::CANSCONNECT standby = stand_in::accepting();
     standby.info.redundancy_state = mess32::TRDSTATE::RS_SBS;
     m::CANSCONNECT hot = stand_in::accepting();
@@ -53,4 +61,29 @@ TEST_F(TlsLevel, IsKeptInARedirect) {
     settle(second);
     const synchro::Guard guard(slot.Lock);
     EXPECT_EQ(slot.Stream->chain().TLS_Level(), tls_params::TTLSLEVEL::TLSL_TLSPEERAUTH);
+}
+
+TEST_F(TlsLevel, IsKeptWhenTheSettingsAreLost) {
+    Kernel kernel;
+    ASSERT_EQ(connect(kernel), ipc::TCONNECTRESULT::CROK);
+    kernel.wait_for<m::CCONNECTMESS>();
+    settle(kernel);
+    const auto connects_again = [&] {
+        client::FreeConnect(0, 0, true);
+        client::RestoreConnect(0, 0);
+        return kernel.next<m::CCONNECTMESS>(std::chrono::seconds(slot.State == client::TCONNECTIONSTATE::CONNECTED ? 60 : 0)) !=
+               nullptr;
+    };
+    EXPECT_TRUE(connects_again());
+
+    set_kernels_key("");
+    EXPECT_FALSE(connects_again()) << "the kernel has no TLS any more";
+    const std::string away = file + ".away";
+    std::filesystem::rename(file, away);
+    EXPECT_FALSE(connects_again()) << "the file has gone";
+    std::ofstream(file).flush();
+    EXPECT_FALSE(connects_again()) << "there is an empty one";
+    std::filesystem::rename(away, file);
+    set_kernels_key(credentials::path("own/server_key.pem"));
+    EXPECT_TRUE(connects_again());
 }

@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <filesystem>
 #include <functional>
 
 #include <sys/stat.h>
@@ -119,6 +120,39 @@ TEST(SettingsStore, LeavesAFileAloneThatItMayNotReadOrWrite) {
     }
     ASSERT_EQ(chmod(file.c_str(), 0600), 0);
     EXPECT_EQ(content_of(file), text);
+}
+
+TEST(SettingsStore, KeepsWhatItHasReadWhenTheFileIsLost) {
+    const TemporaryDirectory directory;
+    SettingsStore store(directory / "s");
+    std::vector<std::string> warnings;
+    store.on_loss([&](const std::string& warning) { warnings.push_back(warning); });
+    EXPECT_TRUE(store.read()->keys.empty());
+    EXPECT_EQ(write(store, "A", 1), 0);
+    EXPECT_EQ(number(store, "A"), 1u);
+
+    const std::filesystem::path file = directory / "s", elsewhere = directory / "elsewhere";
+    const std::string names = "Settings file " + file.string() + " cannot be read: ";
+    const std::string what_holds = ". The settings that were read last stay in force.";
+    std::filesystem::rename(file, elsewhere);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(number(store, "A"), 1u);
+    EXPECT_EQ(write(store, "B", 2), ENOENT) << "nearly all settings would be missing in a new file";
+    std::filesystem::create_directory(file);
+    EXPECT_EQ(number(store, "A"), 1u);
+    EXPECT_EQ(warnings, std::vector{names + "No such file or directory" + what_holds});
+
+    std::filesystem::remove(file);
+    std::filesystem::rename(elsewhere, file);
+    EXPECT_EQ(write(store, "A", 3), 0);
+    EXPECT_EQ(number(store, "A"), 3u);
+    std::filesystem::remove(file);
+    std::filesystem::create_directory(file);
+    EXPECT_EQ(number(store, "A"), 3u);
+    EXPECT_EQ(warnings.size(), 2u);
+    EXPECT_EQ(warnings.back(), names + "Is a directory" + what_holds);
+
+    store.use_file(directory / "none");
+    EXPECT_TRUE(store.read()->keys.empty());
 }
 
 TEST(SettingsStore, WarnsOfAFileThatCannotBeRead) {

@@ -91,3 +91,38 @@ TEST_F(Side, TheKernelsNameTakesNothingAway) {
     expect({TLSL_TLSPEERAUTH, TLS_CLIENT_CONNECT, "", "", {"own"}});
     arguments::Application_Name_At_Start = "";
 }
+
+// One section may have the files, and the other one the requirement.
+TEST_F(Side, TheHigherRequirementOfBothNamesHolds) {
+    const std::string base = registrykey::Base_Key();
+    const auto write = [&](const std::string& application, const std::string& name, const std::string& value) {
+        registrykey::Write_String(base + "cfg_" + application + "\\TLS_Server\\" + name, value);
+    };
+    for (const char* const file : {"TLS_CertFile", "TLS_KeyFile", "TLS_TrustedCerts"}) write("", file, root + "/own");
+    for (const char* const file : {"TLS_CertFile", "TLS_KeyFile"}) write("Checks", file, root + "/trusted");
+    write("Checks", "TLS_RequiredLevel", "TLSNoPeerAuth");
+    for (const char* const name : {"Checks", "Other"}) {
+        arguments::Application_Name = name;
+        EXPECT_EQ(Get_Params(TLS_SERVER_ACCEPT), (TTLSPARAMS{TLSL_TLSPEERAUTH, TLS_SERVER_ACCEPT, "own", "own", {"own"}}));
+        EXPECT_EQ(Read_Required_Level(TLS_SERVER_ACCEPT), name == std::string("Checks") ? TLSL_TLSNOPEERAUTH : TLSL_NONE);
+    }
+}
+
+TEST_F(Side, NothingFallsBelowTheFirstConnection) {
+    for (const TTLSROLE role : {TLS_CLIENT_CONNECT, TLS_SERVER_ACCEPT}) {
+        set(role, "TLS_RequiredLevel", "TLSNoPeerAuth");
+        const TTLSPARAMS first = params(role, root + "/own", root + "/own", root + "/own");
+        Hold_Level(role);
+        EXPECT_EQ(params(role, "", "", ""), first);
+        set(role, "TLS_RequiredLevel", "");
+        EXPECT_EQ(Read_Required_Level(role), TLSL_TLSNOPEERAUTH);
+        set(role, "TLS_RequiredLevel", "TLSPeerAuth");
+        const TTLSPARAMS renewed = params(role, root + "/own", root + "/own", root + "/trusted");
+        EXPECT_EQ(renewed.Trusted, std::vector<std::string>{"trusted"});
+        EXPECT_EQ(Read_Required_Level(role), TLSL_TLSPEERAUTH);
+
+        registrykey::Delete_Tree(registrykey::Base_Key() + "cfg_APP");
+        Hold_Level(role); // for the next test
+        EXPECT_EQ(Get_Params(role), TTLSPARAMS());
+    }
+}
