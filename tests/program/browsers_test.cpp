@@ -3,6 +3,7 @@
 //
 //     tests/odbc/with_databases build/asan/tests/program/tests-program --gtest_filter='*Browsers*'
 #include <algorithm>
+#include <fstream>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -29,6 +30,16 @@ struct BrowsersOfPostgreSQL : BrowserRun {
 
 struct BrowsersOfSQLite : BrowserRun {
     BrowsersOfSQLite() : BrowserRun(Engine::sqlite) {}
+
+    // Of the program, in MB: "VmRSS" now, "VmHWM" at most so far.
+    double memory(const std::string& name) const {
+        std::ifstream file("/proc/" + std::to_string(quillon.id()) + "/status");
+        double kilobytes = 0;
+        for (std::string word; file >> word;) {
+            if (word == name + ":") file >> kilobytes;
+        }
+        return kilobytes / 1024;
+    }
 };
 
 } // namespace
@@ -326,12 +337,30 @@ TEST_P(Browsers, WithoutKeysARowIsKnownByAllItsValues) {
 }
 
 TEST_F(BrowsersOfSQLite, AKeyThatThePageCannotShowNamesNoOtherRow) {
+    const std::string pump(4000, 'p'); // as much as is read of a text
     database.client("CREATE TABLE items (id INTEGER, name VARCHAR(4));"
-                    "INSERT INTO items VALUES (1, 'pump'), (2, 'pump house');");
+                    "INSERT INTO items VALUES (1, '" +
+                    pump + "'), (2, '" + pump + " house');");
     run("table ITEMS PLANT ITEM items 2");
-    EXPECT_EQ(names("browse b ITEMS 10 edit"), "1|pump\n2|pump\n");
+    EXPECT_EQ(names("browse b ITEMS 10 edit"), "1|" + pump + "\n2|" + pump + "\n");
     expect_brief({{"remove_row b 2", failed}, {"set_cell b 1 1 (7)", "OK"}});
-    EXPECT_EQ(stored(), "2|pump house\n7|pump\n");
+    EXPECT_EQ(stored(), "2|" + pump + " house\n7|" + pump + "\n");
+}
+
+TEST_F(BrowsersOfSQLite, APageHasTheMemoryThatItsTextsNeed) {
+    database.client("CREATE TABLE items (id INTEGER PRIMARY KEY, name TEXT); WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL "
+                    "SELECT i + 1 FROM n WHERE i < 11000) INSERT INTO items SELECT i, 'x' FROM n;");
+    run("database PLANT " + database.data_source() + " MR=11000");
+    expect_brief({{"pages p ITEMS 10 order id", "OK, 11000 rows"}, {"page_read p 1", "OK: 1..10"}});
+    const double before = memory("VmRSS");
+    expect_brief({{"pages p ITEMS 1000 order id", "OK, 11000 rows"}, {"page_read p 1", "OK: 1..1000"}});
+    EXPECT_LT(memory("VmHWM") - before, 50);
+
+    database.client("UPDATE items SET name = '" + std::string(3000, 'y') + "' WHERE id = 10990;");
+    expect_brief({{"pages p ITEMS 11000 order id", "OK, 11000 rows"}});
+    const stand_in::Reply page = run("page_read p 1"); // 2 GB if each text had room for the longest one
+    ASSERT_EQ(page.rows.size(), 11000u);
+    EXPECT_EQ(page.rows[10989][1], std::string(3000, 'y'));
 }
 
 // Each value is fetched in some form of the driver's, and must be found again by it, as a key and without keys. When its row

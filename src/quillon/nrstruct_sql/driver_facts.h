@@ -24,9 +24,12 @@ struct DriverFacts {
     bool lacks_wide_integers = false;
     bool wraps_unsigned = false;            // gives a large BIGINT UNSIGNED as a negative number
     bool has_loose_types = false;           // a column holds anything, whatever its type
+    bool sends_numbers_as_such = false;     // whatever they are announced as: a text column means something else by them
+    bool loses_infinity = false;            // and NaN: some columns store them as 0
     bool spells_reals_long = false;         // sends 20.7 as 20.699999999999999, which no decimal column equals
     bool guesses_at_outputs = false;        // converts an output of another type into any value
     bool misplaces_outputs = false;         // so they are read from the result in which the server sends them
+    bool zeroes_infinite_dates = false;     // gives them as 0000-00-00
     bool guesses_at_times = false;          // makes some time of whatever is announced as one
     bool crashes_on_time_as_number = false; // so a time is never announced as one
 

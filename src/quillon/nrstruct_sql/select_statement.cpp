@@ -112,6 +112,17 @@ private:
         return outcome;
     }
 
+    // A cursor that edits needs the room for any new value.
+    bool can_fetch_again() const { return made_.next_page == 0 && connection_.driver.cannot_edit_by_cursor; }
+
+    // No page cuts a text that a table read would give whole. Of columns that are no texts the catalogue tells the size of
+    // their values, and of a PostgreSQL text without a limit just some number. SQLite has no limits, and fills all the room.
+    std::int32_t longest_text(const TCOLUMNDESCRIPT& description) const {
+        const bool has_limit =
+            is_any_text_type(description.sql_type) && (can_fetch_again() || !connection_.driver.has_loose_types);
+        return std::max(has_limit ? description.size : 0, Text_Length());
+    }
+
     Outcome bind_columns() {
         const std::size_t columns = std::min(request_.structure.size(), request_.descriptions.size());
         SQLUSMALLINT result_column = 0;
@@ -130,7 +141,8 @@ private:
                                      .number = static_cast<std::int32_t>(place + 1),
                                      .result_column = ++result_column,
                                      .rows = made_.rowset_size,
-                                     .text_length = description.size};
+                                     .text_length = longest_text(description),
+                                     .starts_short = can_fetch_again()};
             const Outcome outcome = stage(17, [&] {
                 auto [buffer, bound] = Bind_Fetch_Column(operation_, made_.select.statement, column);
                 made_.buffers.push_back(std::move(buffer));

@@ -91,7 +91,16 @@ private:
         trace_begin(row);
         // Not every driver takes more than 32 bits of a row's number.
         const bool can_be_there = row <= std::numeric_limits<std::int32_t>::max() - size_;
-        return end(can_be_there ? fetch(SQL_FETCH_ABSOLUTE, row) : Outcome::no_data, row);
+        Outcome outcome = can_be_there ? fetch(SQL_FETCH_ABSOLUTE, row) : Outcome::no_data;
+        if (outcome == Outcome::done && make_room()) outcome = fetch(SQL_FETCH_ABSOLUTE, row);
+        return end(outcome, row);
+    }
+
+    // For texts that are longer than those of the pages before. True when the page must be fetched again.
+    bool make_room() {
+        bool has_made = false;
+        for (CFETCHDATA& buffer : select_.buffers) has_made = buffer.make_room(select_.select.statement) || has_made;
+        return has_made;
     }
 
     PageRead read_forward(std::int32_t number) {

@@ -214,18 +214,17 @@ private:
         return {global::TUNIVALKIND::REC, global::RecordPayload{std::move(elements), 0, count}};
     }
 
-    static TWHERE join(const std::vector<Comparison>& comparisons) {
+    TWHERE join(const std::vector<Comparison>& comparisons) const {
         TWHERE where;
         where.is_one_row = true;
         // Keys reach the database in the types of their columns, but there is room for only so many.
         where.keys.key_mode = std::ranges::count_if(comparisons, &Comparison::is_bound) <= most_keys;
-        const std::string marker(where.keys.key_mode ? Parameter_Marker() : "#PAR#");
         std::vector<TUNIVALELEM> others;
         for (const Comparison& each : comparisons) {
             if (!where.text.empty()) where.text += " AND ";
             where.text += each.text;
             if (!each.is_bound()) continue;
-            where.text += " = " + marker;
+            where.text += " = " + (where.keys.key_mode ? Column_Marker(table_, each.column) : "#PAR#");
             if (where.keys.key_mode) {
                 const auto place = static_cast<std::size_t>(where.keys.count++);
                 where.keys.columns[place] = each.column;

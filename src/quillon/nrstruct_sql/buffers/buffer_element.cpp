@@ -132,19 +132,32 @@ std::string_view spelling_of(const BufferElement& element) {
 // As imports and MySQL say "no value".
 bool spells_nothing(const BufferElement& element) {
     const std::string_view text = spelling_of(element);
-    return text.empty() || text.starts_with("0000-00-00");
+    return text.empty() || (element.has_zero_date && text.starts_with("0000-00-00"));
 }
 
 void refuse_binary(const BufferElement& element) {
     if (element.form.c_type == SQL_C_BINARY) throw errors::RANGE_ERROR("a binary column holds no number or time");
 }
 
+std::string spelled_for(Spelling spelling, double real) {
+    return spelling == Spelling::time_of_day ? spelled_as_time(real) : spelled(real);
+}
+std::string spelled_for(Spelling spelling, const SQL_TIMESTAMP_STRUCT& timestamp) {
+    return spelling == Spelling::date ? spelled_as_date(timestamp) : spelled(timestamp);
+}
+
 template <class T>
 void put_plain(const BufferElement& element, const T& value) {
-    if (is_spelled(element)) return put_bytes(element, spelled(value));
+    if (is_spelled(element)) return put_bytes(element, spelled_for(element.spelled_as, value));
     if (is_integer(element.form)) throw errors::RANGE_ERROR("a column of one bit holds no real number");
     store(value, element.value);
     *element.indicator = sizeof value;
+}
+
+void put_real(const BufferElement& element, double real, const DriverFacts& driver) {
+    if (driver.loses_infinity && !std::isfinite(real))
+        throw errors::RANGE_ERROR("the database has no such number: " + spelled(real));
+    put_plain(element, real);
 }
 
 void put_integer(const BufferElement& element, std::int32_t number) {
@@ -256,7 +269,9 @@ BufferForm Buffer_Form(TCOLUMNKIND kind, const DriverFacts& driver) {
 
 BufferForm Parameter_Form(TCOLUMNKIND kind, const DriverFacts& driver) {
     const BufferForm form = Buffer_Form(kind, driver);
-    return driver.spells_reals_long && form.c_type == SQL_C_DOUBLE ? utf8_form : form;
+    const bool is_spelled = (driver.spells_reals_long && form.c_type == SQL_C_DOUBLE) ||
+                            (driver.has_loose_types && form.c_type == SQL_C_TYPE_TIMESTAMP);
+    return is_spelled ? utf8_form : form;
 }
 
 void put_value(const BufferElement& element, const TUNIVALELEM& value, const TDBCONNECTION& connection) {
@@ -275,7 +290,7 @@ void put_value(const BufferElement& element, const TUNIVALELEM& value, const TDB
     case TCOLUMNKIND::INT: return put_integer(element, std::get<std::int32_t>(payload));
     case TCOLUMNKIND::HOBJ_TYPE: return put_integer(element, 0);
     case TCOLUMNKIND::REAL:
-    case TCOLUMNKIND::TIMR: return put_plain(element, std::get<double>(payload));
+    case TCOLUMNKIND::TIMR: return put_real(element, std::get<double>(payload), connection.driver);
     case TCOLUMNKIND::TIMA: return put_plain(element, timestamp_of(std::get<double>(payload), connection));
     case TCOLUMNKIND::TEXT: return put_text(element, std::get<std::string>(payload), connection.driver);
     }

@@ -15,6 +15,14 @@
 
 namespace nrstruct_sql {
 
+// How a parameter is spelled, where its own form would mean another value in the column that it is for.
+enum class Spelling : std::uint8_t {
+    none,
+    plain,
+    date,        // a time at midnight is its date alone
+    time_of_day, // a duration has colons
+};
+
 // A view of a value that lies in a buffer.
 struct BufferElement {
     global::TCOLUMNKIND kind;
@@ -23,6 +31,8 @@ struct BufferElement {
     SQLLEN* indicator;       // its length in bytes; SQL_NULL_DATA
     std::size_t room = 0;    // of a text or a spelled value, in units of the form, with that of the NUL
     std::size_t longest = 0; // of a text: the UTF-16 units that are read of it
+    Spelling spelled_as = Spelling::none;
+    bool has_zero_date = true; // "0000-00-00" is a value of the column, which means none
 
     bool is_null() const { return *indicator == SQL_NULL_DATA; }
 
@@ -54,7 +64,7 @@ constexpr int Binding_Place(global::TCOLUMNKIND kind) {
 
 // A value without `VALID` becomes NULL. Raises a failure for what the element cannot hold, and leaves it as it was: a valid
 // value of another kind (none is converted), a time outside the calendar, a text that is too long, no UTF-8 or one that
-// the driver would cut.
+// the driver would cut, a real that is no number where the database would store 0.
 void put_value(const BufferElement& element, const global::TUNIVALELEM& value, const TDBCONNECTION& connection);
 
 enum class NullText : bool { not_valid, valid };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <initializer_list>
 #include <iterator>
+#include <limits>
 
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
@@ -13,7 +14,13 @@ using global::TCOLUMNKIND;
 
 namespace {
 
-constexpr std::int32_t longest_text = 65'535;
+constexpr std::size_t first_text_length = 64;
+
+std::size_t longest_text(std::int32_t wanted, std::int32_t rows) {
+    constexpr std::int32_t most = 65'535, most_bytes = std::numeric_limits<std::int32_t>::max();
+    const std::int32_t that_fits = (most_bytes / std::max(rows, 1) - 4) / 3; // see `Text_Room`
+    return static_cast<std::size_t>(std::clamp(wanted < 1 ? Text_Length() : wanted, 1, std::min(most, that_fits)));
+}
 
 constexpr bool is_one_of(SQLSMALLINT type, std::initializer_list<int> types) {
     return std::ranges::find(types, type) != types.end();
@@ -47,10 +54,11 @@ std::size_t count_of(std::int32_t rows) {
 
 } // namespace
 
-CFETCHDATA::CFETCHDATA(TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length, const DriverFacts& driver)
-    : kind_(kind), rows_(rows),
-      text_length_(static_cast<std::size_t>(text_length < 1 ? Text_Length() : std::min(text_length, longest_text))),
-      form_(Buffer_Form(kind, driver)), memory_(count_of(rows), row_size()) {}
+CFETCHDATA::CFETCHDATA(TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length, const DriverFacts& driver,
+                       bool starts_short)
+    : kind_(kind), rows_(rows), longest_text_(longest_text(text_length, rows)),
+      text_length_(starts_short ? std::min(longest_text_, first_text_length) : longest_text_), form_(Buffer_Form(kind, driver)),
+      memory_(count_of(rows), row_size()) {}
 
 std::size_t CFETCHDATA::room() const {
     if (kind_ == TCOLUMNKIND::TEXT) return Text_Room(form_, text_length_);
@@ -69,12 +77,33 @@ BufferElement CFETCHDATA::row(std::int32_t number) const {
             .value = memory_.values() + place * row_size(),
             .indicator = memory_.indicators() + place,
             .room = room(),
-            .longest = text_length_};
+            .longest = text_length_,
+            .has_zero_date = has_zero_date_};
+}
+
+bool CFETCHDATA::make_room(const Statement& statement) {
+    if (kind_ != TCOLUMNKIND::TEXT || column_ == 0) return false;
+    std::size_t needed = 0; // at most a unit for each byte of UTF-8
+    for (const SQLLEN size : std::span(memory_.indicators(), count_of(rows_))) {
+        if (size == SQL_NULL_DATA) continue;
+        needed = std::max(needed, size < 0 ? longest_text_ : static_cast<std::size_t>(size / form_.element_size));
+    }
+    needed = std::min(needed, longest_text_);
+    if (needed <= text_length_) return false;
+    const std::size_t size = static_cast<std::size_t>(form_.element_size) * Text_Room(form_, needed);
+    FetchMemory larger(count_of(rows_), size);
+    if (!SQL_SUCCEEDED(SQLBindCol(statement.handle(), column_, form_.c_type, larger.values(), static_cast<SQLLEN>(size),
+                                  larger.indicators())))
+        throw errors::RANGE_ERROR("the driver takes no buffer for long texts");
+    memory_ = std::move(larger);
+    text_length_ = needed;
+    return true;
 }
 
 SQLRETURN CFETCHDATA::bind_as(const BufferForm& form, const Statement& statement, SQLUSMALLINT column) {
     const std::size_t size_before = row_size();
     form_ = form;
+    column_ = column;
     if (row_size() != size_before) memory_ = FetchMemory(count_of(rows_), row_size());
     // Of a bit, a driver may write one byte only. The slots of texts are large and mostly unused, and stay untouched.
     if (room() == 0) std::fill_n(memory_.values(), count_of(rows_) * row_size(), std::byte{0});
@@ -90,6 +119,11 @@ SQLRETURN CFETCHDATA::bind(const TDBCONNECTION& connection, const Statement& sta
 
 SQLRETURN CFETCHDATA::bind_again(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column) {
     const BufferForm form = form_for(kind_, connection.driver, statement, column);
+    if (kind_ != TCOLUMNKIND::TEXT && form.c_type == SQL_C_CHAR && connection.driver.zeroes_infinite_dates) {
+        SQLLEN type = SQL_UNKNOWN_TYPE;
+        SQLColAttributeW(statement.handle(), column, SQL_DESC_TYPE, nullptr, 0, nullptr, &type);
+        has_zero_date_ = type != SQL_DATETIME;
+    }
     if (std::exchange(wanted_type_, form.c_type) == form.c_type) return SQL_SUCCESS;
     return bind_as(form, statement, column);
 }
@@ -98,7 +132,7 @@ std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, con
                                                  const FetchColumn& column) {
     const int place = Binding_Place(column.kind);
     operation.connection.position = column.position + 2 * place;
-    CFETCHDATA buffer(column.kind, column.rows, column.text_length, operation.connection.driver);
+    CFETCHDATA buffer(column.kind, column.rows, column.text_length, operation.connection.driver, column.starts_short);
     operation.connection.position = column.position + 2 * place + 1;
 
     const Position before = column.position + 8 + 3 * place;

@@ -21,13 +21,18 @@ namespace nrstruct_sql {
 // may move: its memory stays where it is.
 class CFETCHDATA {
 public:
-    // Every row is NULL until a fetch has filled it, and a buffer that is never bound stays so. `text_length` is that of the
-    // column, in UTF-16 units: below 1 it is `Text_Length()`, and 65,535 is the most. Who names the driver gets the memory that
-    // binding will need at once.
-    CFETCHDATA(global::TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length = 0, const DriverFacts& driver = {});
+    // Every row is NULL until a fetch has filled it, and a buffer that is never bound stays so. `text_length` is the most that
+    // is read of a text, in UTF-16 units: below 1 it is `Text_Length()`, and 65,535 is the most, or less where so many rows
+    // would need 2 GB, which drivers cannot count. Who names the driver gets the memory that binding will need at once. With
+    // `starts_short`, for a result of which each rowset can be fetched again, texts get little room at first; see `make_room`.
+    CFETCHDATA(global::TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length = 0, const DriverFacts& driver = {},
+               bool starts_short = false);
 
     global::TCOLUMNKIND kind() const { return kind_; }
     std::int32_t rows() const { return rows_; }
+
+    // After a fetch. True when a text needed more room: the buffer is bound anew, and the rowset must be fetched again.
+    bool make_room(const Statement& statement);
 
     // The value of a row, from 1 on; a range error for any other.
     BufferElement row(std::int32_t number) const;
@@ -45,8 +50,11 @@ private:
 
     global::TCOLUMNKIND kind_;
     std::int32_t rows_;
-    std::size_t text_length_;
+    std::size_t longest_text_; // that is read
+    std::size_t text_length_;  // for which there is room
     BufferForm form_;
+    SQLUSMALLINT column_ = 0; // to which it is bound
+    bool has_zero_date_ = true;
     SQLSMALLINT wanted_type_ = 0; // of the form that was last asked for; a driver may have refused it
     FetchMemory memory_;
 };
@@ -63,6 +71,7 @@ struct FetchColumn {
     SQLUSMALLINT result_column;   // as the statement counts
     std::int32_t rows;            // of a block
     std::int32_t text_length = 0; // as for CFETCHDATA
+    bool starts_short = false;    // likewise
 };
 
 // Makes a buffer and binds it to a result column of an executed statement. A failure sets the connection's last error text.

@@ -15,13 +15,17 @@ void DINFO::Alloc_Text_Buffer(std::size_t length) {
 }
 
 BufferElement DINFO::element(TCOLUMNKIND kind) {
-    BufferElement element{.kind = kind, .form = Parameter_Form(kind, driver_), .value = value_, .indicator = &indicator_};
+    BufferElement element{.kind = kind,
+                          .form = Parameter_Form(kind, driver_),
+                          .value = value_,
+                          .indicator = &indicator_,
+                          .spelled_as = spelling_};
     if (kind == TCOLUMNKIND::TEXT) {
         Alloc_Text_Buffer();
         element.value = text_.data();
         element.room = Text_Room(element.form, longest_text_);
         element.longest = longest_text_;
-    } else if (spells_all_ || element.form.c_type == SQL_C_CHAR) {
+    } else if (spelling_ != Spelling::none || element.form.c_type == SQL_C_CHAR) {
         element.form = utf8_form;
         element.room = spelled_size;
     } else if (narrow_integers_ && element.form.c_type == SQL_C_SBIGINT) {

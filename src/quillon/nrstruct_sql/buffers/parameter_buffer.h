@@ -35,8 +35,8 @@ public:
     // The value, as one of this kind.
     BufferElement element(global::TCOLUMNKIND kind);
 
-    // From the next value on, all kinds travel spelled.
-    void spell_values() { spells_all_ = true; }
+    // From the next value on, all kinds travel spelled. To be called before the buffer is bound.
+    void spell_values(Spelling spelling = Spelling::plain) { spelling_ = spelling; }
 
     // Makes room for texts of so many UTF-16 units, `Text_Length()` at least.
     void Alloc_Text_Buffer(std::size_t length = 0);
@@ -59,7 +59,7 @@ private:
     std::size_t longest_text_ = 0;
     DriverFacts driver_;           // of the connection, from the first value on
     bool narrow_integers_ = false; // the driver has refused the wide ones
-    bool spells_all_ = false;
+    Spelling spelling_ = Spelling::none;
     const void* bound_value_ = nullptr;
     global::TCOLUMNKIND bound_kind_ = {};
 };

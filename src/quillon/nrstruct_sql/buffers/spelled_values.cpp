@@ -90,9 +90,33 @@ std::string spelled(double real) {
 
 std::string spelled(const SQL_TIMESTAMP_STRUCT& timestamp) {
     char text[64];
-    std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d.%03u", timestamp.year, timestamp.month, timestamp.day,
-                  timestamp.hour, timestamp.minute, timestamp.second, timestamp.fraction / 1'000'000);
+    const int length =
+        std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d.%03u", timestamp.year, timestamp.month, timestamp.day,
+                      timestamp.hour, timestamp.minute, timestamp.second, timestamp.fraction / 1'000'000);
+    constexpr std::string_view no_fraction = ".000";
+    const std::string_view all(text, static_cast<std::size_t>(length));
+    return std::string(all.ends_with(no_fraction) ? all.substr(0, all.size() - no_fraction.size()) : all);
+}
+
+std::string spelled_as_date(const SQL_TIMESTAMP_STRUCT& timestamp) {
+    constexpr std::string_view midnight = " 00:00:00";
+    std::string text = spelled(timestamp);
+    if (text.ends_with(midnight)) text.resize(text.size() - midnight.size());
     return text;
+}
+
+std::string spelled_as_time(double seconds) {
+    constexpr double longest = 1e9;
+    if (!(std::abs(seconds) < longest)) throw errors::RANGE_ERROR("no duration: " + spelled(seconds));
+    const std::int64_t microseconds = std::llround(std::abs(seconds) * 1e6);
+    const std::int64_t whole = microseconds / 1'000'000;
+    char text[64];
+    const int length = std::snprintf(text, sizeof text, "%s%02d:%02d:%02d.%06d", seconds < 0 && microseconds > 0 ? "-" : "",
+                                     static_cast<int>(whole / 3600), static_cast<int>(whole / 60 % 60),
+                                     static_cast<int>(whole % 60), static_cast<int>(microseconds % 1'000'000));
+    std::string_view all(text, static_cast<std::size_t>(length));
+    all.remove_suffix(all.size() - 1 - all.find_last_not_of('0'));
+    return std::string(all.ends_with('.') ? all.substr(0, all.size() - 1) : all);
 }
 
 double real_in(std::string_view text) {

@@ -14,8 +14,13 @@ namespace nrstruct_sql {
 
 // The shortest text that gives the same number; a whole one has no exponent.
 std::string spelled(double real);
-// "2024-01-02 03:04:05.678"
+// "2024-01-02 03:04:05.678", or without the fraction where it is 0: so SQLite spells its own times, and compares them as texts.
 std::string spelled(const SQL_TIMESTAMP_STRUCT& timestamp);
+// "2024-01-02" at midnight, else the same.
+std::string spelled_as_date(const SQL_TIMESTAMP_STRUCT& timestamp);
+// A duration as a time of day, which may be negative or have more hours: "03:04:05.678", "-30:00:00". A range error for a real
+// that is no duration.
+std::string spelled_as_time(double seconds);
 
 // These take the whole text, without blanks around it, and raise a range error for one that is something else.
 

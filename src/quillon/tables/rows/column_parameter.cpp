@@ -5,6 +5,7 @@
 
 #include "console/monitors/database_trace.h"
 #include "foundation/text/numbers/image.h"
+#include "quillon/nrstruct_sql/direct.h"
 
 namespace nrstruct_sql {
 
@@ -40,6 +41,39 @@ ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& des
         type.decimal_digits = static_cast<SQLSMALLINT>(description.decimal_digits);
     }
     return type;
+}
+
+Spelling Column_Spelling(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, const DriverFacts& driver) {
+    const std::int32_t type = description.sql_type;
+    switch (kind) {
+    case TCOLUMNKIND::TIMA: return driver.has_loose_types && type == SQL_TYPE_DATE ? Spelling::date : Spelling::none;
+    case TCOLUMNKIND::TIMR:
+        if (type == SQL_TYPE_TIME || type == SQL_TIME) return Spelling::time_of_day;
+        [[fallthrough]];
+    case TCOLUMNKIND::BOOL:
+    case TCOLUMNKIND::INT:
+    case TCOLUMNKIND::REAL: return driver.sends_numbers_as_such && is_any_text_type(type) ? Spelling::plain : Spelling::none;
+    default: return Spelling::none;
+    }
+}
+
+std::string Column_Marker(const utility::TTABLECOLUMNS& table, std::int32_t column) {
+    const auto place = static_cast<std::size_t>(column - 1);
+    const std::string marker(Parameter_Marker());
+    const TCOLUMNKIND kind = table.structure->columns[place].kind;
+    // The server reads a text for money by its own language, so 12.34 might be 1234.
+    const bool is_money = table.descriptions[place].is_money && (kind == TCOLUMNKIND::REAL || kind == TCOLUMNKIND::TIMR);
+    return is_money ? "CAST(CAST(" + marker + " AS numeric) AS money)" : marker;
+}
+
+std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection) {
+    const sqlrec32::TSTRUCTITEMDATA& described = table.structure->columns[static_cast<std::size_t>(column - 1)];
+    const std::string name = QuoteIdentifier(connection, described.column_name);
+    const std::string marker = Column_Marker(table, column);
+    if (described.kind != TCOLUMNKIND::TIMA || !connection.driver.has_loose_types) return name + " = " + marker;
+    // Times are texts there, and one that has no fraction, or is midnight, has several.
+    return name + " IN (SELECT substr(t, 1, iif(t LIKE '% 00:00:00', 10, 23)) || column1 FROM (SELECT " + marker +
+           " AS t), (VALUES (''), ('.000'), (' 00:00:00'), (' 00:00:00.000')))";
 }
 
 bool Needs_Preparation(const utility::TTABLECOLUMNS& table) {

@@ -17,6 +17,14 @@ ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::in
 ParameterType Column_Parameter_Type(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description,
                                     const TDBCONNECTION& connection);
 
+// How such a value is spelled; `none` where its own form serves.
+Spelling Column_Spelling(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, const DriverFacts& driver);
+
+// What stands for a value of the column in an SQL text, and the condition that the column has it. Each has one parameter
+// marker.
+std::string Column_Marker(const utility::TTABLECOLUMNS& table, std::int32_t column);
+std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection);
+
 // Whether the table's values mean the same only in prepared statements, where the server names their types. Elsewhere the
 // driver does, wrongly for a column of an odd type, and for an absolute time that is kept as something else, as a text for
 // example.
@@ -37,7 +45,9 @@ struct ColumnParameter {
 template <class Value, class ErrorText>
 Outcome Put_Column_Value(const Operation& operation, const Statement& statement, const ColumnParameter& parameter,
                          const Value& value, DINFO& buffer, ErrorText&& error_text) {
-    const global::TCOLUMNKIND kind = parameter.table.structure->columns[static_cast<std::size_t>(parameter.column - 1)].kind;
+    const auto place = static_cast<std::size_t>(parameter.column - 1);
+    const global::TCOLUMNKIND kind = parameter.table.structure->columns[place].kind;
+    buffer.spell_values(Column_Spelling(kind, parameter.table.descriptions[place], operation.connection.driver));
     Value_To_Param_Buffer(kind, value, buffer, operation.connection);
     if (!buffer.needs_binding(kind)) return Outcome::done;
     const ParameterType type = Column_Parameter_Type(parameter.table, parameter.column, operation.connection);

@@ -119,8 +119,7 @@ TWHERE where_keys(const utility::TTABLECOLUMNS& table, const std::vector<TUNIVAL
         where.keys.values[place] = value;
         where.keys.is_used[place] = true;
         if (!where.text.empty()) where.text += " AND ";
-        where.text += QuoteIdentifier(connection, table.structure->columns[static_cast<std::size_t>(column - 1)].column_name) +
-                      " = " + std::string(Parameter_Marker());
+        where.text += Column_Condition(table, column, connection);
     }
     where.keys.key_mode = !where.text.empty();
     return where;

@@ -167,7 +167,7 @@ std::string insert_text(const TTABLECOLUMNS& table, const Columns& columns, cons
     for (const std::int32_t column : columns) {
         const char* const comma = names.empty() ? "" : ",";
         names += comma + quoted_name(table, column, connection);
-        markers += comma + std::string(Parameter_Marker());
+        markers += comma + Column_Marker(table, column);
     }
     return "INSERT INTO " + table.qualified_name + " (" + names + ") VALUES (" + markers + ")";
 }
@@ -241,8 +241,21 @@ private:
         return "[InsertRecord] SqlExecute" + std::string(remark) + ", row #" + number::image(row) + ": " + text_;
     }
 
+    // SQLite would not refuse a row whose time is spelled otherwise: "03:04:05.000", as earlier versions have written it.
+    bool is_there(std::int32_t row) const {
+        const auto is_time = [&](std::int32_t column) {
+            return Has_Column(written_.table, column) &&
+                   written_.table.structure->columns[static_cast<std::size_t>(column - 1)].kind == global::TCOLUMNKIND::TIMA;
+        };
+        if (!connection_.driver.has_loose_types || std::ranges::none_of(written_.table.table->key_columns, is_time))
+            return false;
+        const TWHERE where = Where_Keys(written_.table, global::Rec_Get_Row(written_.rows, row), connection_);
+        return where.keys.key_mode && Count_Rows(written_.table, where, operation_).value_or(0) > 0;
+    }
+
     // False for a failure that ends the operation.
     bool insert(std::int32_t row) {
+        if (errors_ && is_there(row)) return errors_->emplace(row, TROWERROR{.code = 0, .text = "the row is there"}).second;
         const auto text = [&](const char* remark) {
             has_remark_ = true;
             return error_text(remark, row);
@@ -306,7 +319,7 @@ std::string update_text(const TWRITTENROWS& written, const Columns& columns, con
     std::string assignments;
     for (const std::int32_t column : columns) {
         assignments += (assignments.empty() ? "" : ",") + quoted_name(written.table, column, connection) + " = " +
-                       std::string(Parameter_Marker()) + " ";
+                       Column_Marker(written.table, column) + " ";
     }
     return "UPDATE " + written.table.qualified_name + " SET " + assignments + " WHERE " + where.text +
            (written.returned ? " RETURNING " + written.returned->expression : "");

@@ -104,10 +104,15 @@ std::size_t RowArrays::rows_that_fit() const {
 }
 
 bool RowArrays::bind(Array& array, SQLUSMALLINT number) {
-    const global::TCOLUMNKIND kind = table_.structure->columns[static_cast<std::size_t>(array.column - 1)].kind;
+    const auto column = static_cast<std::size_t>(array.column - 1);
+    const global::TCOLUMNKIND kind = table_.structure->columns[column].kind;
     const std::int32_t end = first_ + static_cast<std::int32_t>(statuses_.size());
     ParameterType type = Column_Parameter_Type(table_, array.column, connection_);
-    BufferElement element{.kind = kind, .form = Parameter_Form(kind, connection_.driver), .value = {}, .indicator = {}};
+    BufferElement element{.kind = kind,
+                          .form = Parameter_Form(kind, connection_.driver),
+                          .value = {},
+                          .indicator = {},
+                          .spelled_as = Column_Spelling(kind, table_.descriptions[column], connection_.driver)};
     if (kind == global::TCOLUMNKIND::TEXT) {
         for (std::int32_t row = first_; row < end; ++row)
             element.longest = std::max(element.longest, text_length(row, array.column));

@@ -1,0 +1,179 @@
+// A value is the same on every road: read by a select, a table request or a page, written back, and used as a key. The
+// database's own client looks.
+//
+//     tests/odbc/with_databases build/asan/tests/program/tests-program --gtest_filter='*SameValues*'
+#include <map>
+#include <string>
+#include <vector>
+
+#include "tests/program/database_run.h"
+
+namespace {
+
+struct Column {
+    std::string type, kind;
+    std::string value, other; // SQL literals for two rows, of which the second must not be taken for the first
+    std::string shown;        // the first, as every road reads it; empty: none of them gives a value
+};
+
+const std::vector<Column>& columns_of(Engine engine) {
+    static const std::map<Engine, std::vector<Column>> columns = {
+        {Engine::sqlite,
+         {{"INTEGER", "TEXT", "1234567890123", "1234567890", "1234567890123"},
+          {"VARCHAR(4)", "TEXT", "'pump house'", "'pump'", "pump house"},
+          {"TEXT", "INT", "7", "'007'", "7"},
+          {"BOOLEAN", "BOOL", "1", "0", "true"},
+          {"NUMERIC(10,2)", "REAL", "20.7", "20.70001", "20.7"},
+          {"TIMESTAMP", "TIMA", "'2024-01-02 03:04:05'", "'2024-01-02 03:04:05.001'", "2024-01-02 03:04:05.000"},
+          {"TIMESTAMP", "TIMA", "'2024-02-29 00:00:00'", "'2024-02-28'", "2024-02-29 00:00:00.000"},
+          {"TIMESTAMP", "TIMA", "'2024-02-29 00:00:00.500'", "'2024-02-29'", "2024-02-29 00:00:00.500"},
+          {"DATE", "TIMA", "'2024-02-29'", "'2024-02-28'", "2024-02-29 00:00:00.000"},
+          {"DATE", "TEXT", "'2024-02-29'", "'2024-02-28'", "2024-02-29"},
+          {"TIME", "TIMR", "'06:00:00'", "'00:01:40'", "21600"}}},
+        {Engine::postgresql,
+         {{"INTEGER", "TEXT", "1234567890", "1234", "1234567890"},
+          {"SMALLINT", "TEXT", "12345", "12", "12345"},
+          {"DATE", "TEXT", "'2024-02-29'", "'2024-02-28'", "2024-02-29"},
+          {"TIMESTAMP", "TEXT", "'2024-01-02 03:04:05.678'", "'2024-01-02 03:04:05'", "2024-01-02 03:04:05.678"},
+          {"UUID", "TEXT", "'12345678-1234-1234-1234-123456789010'", "'12345678-1234-1234-1234-123456789011'",
+           "12345678-1234-1234-1234-123456789010"},
+          {"VARCHAR", "TEXT", "repeat('a', 300)", "repeat('a', 255)", std::string(300, 'a')},
+          {"VARCHAR(9)", "INT", "'7'", "'007'", "7"},
+          {"BOOLEAN", "BOOL", "true", "false", "true"},
+          {"MONEY", "REAL", "12.34", "1234", "12.34"},
+          {"NUMERIC(10,2)", "REAL", "20.7", "20.71", "20.7"},
+          {"TIMESTAMP", "TIMA", "'2024-02-29'", "'2024-02-28'", "2024-02-29 00:00:00.000"},
+          {"DATE", "TIMA", "'2024-02-29'", "'2024-02-28'", "2024-02-29 00:00:00.000"},
+          {"DATE", "TIMA", "'infinity'", "'2024-02-28'", ""},
+          {"TIMESTAMP", "TIMA", "'infinity'", "'2024-02-28'", ""},
+          {"TIME", "TIMR", "'06:00:00'", "'00:01:40'", "21600"},
+          {"INTERVAL", "TIMR", "'30:00:00.5'", "'00:01:40'", "108000.5"}}},
+        {Engine::mariadb,
+         {{"INTEGER", "TEXT", "1234567890", "1234", "1234567890"},
+          {"SMALLINT", "TEXT", "12345", "12", "12345"},
+          {"DATE", "TEXT", "'2024-02-29'", "'2024-02-28'", "2024-02-29"},
+          {"DATETIME", "TEXT", "'2024-01-02 03:04:05'", "'2024-01-02 03:04:06'", "2024-01-02 03:04:05"},
+          {"VARCHAR(9)", "INT", "'7'", "'007'", "7"},
+          {"VARCHAR(9)", "REAL", "'2.5'", "'2.50'", "2.5"},
+          {"ENUM('0','1')", "INT", "'1'", "'0'", "1"},
+          {"ENUM('0','1')", "BOOL", "'1'", "'0'", "true"},
+          {"DECIMAL(10,2)", "REAL", "20.7", "20.71", "20.7"},
+          {"DATE", "TIMA", "'2024-02-29'", "'2024-02-28'", "2024-02-29 00:00:00.000"},
+          {"DATETIME(3)", "TIMA", "'2024-01-02 03:04:05.678'", "'2024-01-02 03:04:05'", "2024-01-02 03:04:05.678"},
+          {"TIME", "TIMR", "'00:01:00'", "'00:01:40'", "60"},
+          {"TIME", "TIMR", "'06:00:00'", "'00:01:40'", "21600"},
+          {"TIME(6)", "TIMR", "'-30:00:00.123456'", "'30:00:00'", "-108000.123456"}}},
+    };
+    return columns.at(engine);
+}
+
+class SameValues : public DatabaseRun, public testing::WithParamInterface<Engine> {
+protected:
+    SameValues() : DatabaseRun(GetParam()) {}
+
+    // Two rows under the numbers 1 and 2, and two table objects for them: one with the number as its key, one with the value.
+    void create(const Column& column) {
+        name = "t" + std::to_string(++number);
+        database.client("CREATE TABLE " + name + " (id INTEGER, v " + column.type + "); INSERT INTO " + name + " VALUES (1, " +
+                        column.value + "), (2, " + column.other + ");");
+        run("structure S" + name + " id:INT v:" + column.kind);
+        run("table T" + name + " PLANT S" + name + " " + table(name) + " 1");
+        run("table V" + name + " PLANT S" + name + " " + table(name) + " 2");
+    }
+    std::string stored(const std::string& what) const {
+        return database.client("SELECT " + what + " FROM " + name + " ORDER BY id;");
+    }
+
+    // The value of the first row that a request gets; empty after a failure.
+    std::string value_by(const std::string& request) {
+        const stand_in::Reply reply = run(request);
+        return reply.outcome == "OK" && !reply.rows.empty() ? reply.rows[0].back() : "";
+    }
+
+    int number = 0;
+    std::string name;
+};
+INSTANTIATE_TEST_SUITE_P(Databases, SameValues, testing::ValuesIn(engines), engine_name);
+
+template <Engine engine>
+struct SameValuesOf : DatabaseRun {
+    SameValuesOf() : DatabaseRun(engine) {}
+};
+using SameValuesOfSQLite = SameValuesOf<Engine::sqlite>;
+using SameValuesOfPostgreSQL = SameValuesOf<Engine::postgresql>;
+using SameValuesOfMariaDB = SameValuesOf<Engine::mariadb>;
+
+std::string select_kind(const std::string& kind) {
+    static const std::map<std::string, std::string> kinds = {{"BOOL", "BO"},  {"INT", "INT"},  {"REAL", "RE"},
+                                                             {"TIMA", "TMA"}, {"TIMR", "TMR"}, {"TEXT", "TXT"}};
+    return kinds.at(kind);
+}
+
+} // namespace
+
+TEST_P(SameValues, OnEveryRoad) {
+    for (const Column& column : columns_of(GetParam())) {
+        SCOPED_TRACE(column.type + " " + column.value + " as " + column.kind);
+        create(column);
+        EXPECT_EQ(value_by("select PLANT " + select_kind(column.kind) + " SELECT v FROM " + name + " WHERE id = 1"),
+                  column.shown);
+        EXPECT_EQ(value_by("read T" + name + " (1)"), column.shown);
+        run("pages p" + name + " T" + name + " 5 edit order id");
+        EXPECT_EQ(value_by("page_read p" + name + " 1"), column.shown);
+        if (column.shown.empty()) continue;
+
+        const std::string quote = column.kind == "TEXT" ? "'" : "", value = quote + column.shown + quote;
+        const std::string before = stored("id, v");
+        EXPECT_EQ(run("update T" + name + " (1, " + value + ")").text(), "OK");
+        EXPECT_EQ(stored("id, v"), before);
+        EXPECT_EQ(run("page_update p" + name + " 1 1 (1, " + value + ")").text(), "OK");
+        EXPECT_EQ(stored("id, v"), before);
+
+        EXPECT_EQ(run("read V" + name + " (0, " + value + ")").text(), "OK\n1|" + column.shown);
+        run("pages v" + name + " V" + name + " 5 edit order id");
+        EXPECT_EQ(run("page_update v" + name + " 1 1 (3, " + value + ")").text(), "OK");
+        EXPECT_EQ(stored("id"), "2\n3\n");
+        EXPECT_EQ(run("update V" + name + " (4, " + value + ")").text(), "OK");
+        EXPECT_EQ(stored("id"), "2\n4\n");
+        EXPECT_EQ(run("delete V" + name + " (0, " + value + ")").text(), "OK");
+        EXPECT_EQ(stored("id"), "2\n");
+    }
+}
+
+// SQLite compares them as texts. Earlier versions of the program have written a fraction always, other programs hardly ever.
+TEST_F(SameValuesOfSQLite, ATimeIsFoundHoweverItIsSpelled) {
+    database.client("CREATE TABLE t (at TIMESTAMP PRIMARY KEY, v INTEGER); INSERT INTO t VALUES ('2024-01-02 03:04:05', 0),"
+                    "('2024-01-03 03:04:05.000', 0), ('2024-02-27', 0), ('2024-02-28 00:00:00.000', 0);");
+    run("structure ROW at:TIMA v:INT");
+    run("table T PLANT ROW t 1");
+    expect({{"read T (2024-01-02 03:04:05.000)", "OK\n2024-01-02 03:04:05.000|0"},
+            {"update T (2024-02-27 00:00:00.000, 1)", "OK"},
+            {"upsert T (2024-01-02 03:04:05.000, 2), (2024-01-03 03:04:05.000, 2), (2024-02-28 00:00:00.000, 2)", "OK"},
+            {"upsert T (2024-03-01 03:04:05.678, 3)", "OK"},
+            {"connect c PLANT", "OK"},
+            {"prepare c INT SELECT count(*) FROM t WHERE at <= #PAR# OR at >= #PAR#", "OK"},
+            {"bind c (2024-01-02 03:04:05.000, 2024-03-01 03:04:05.678)", "OK"},
+            {"fetch c 1", "OK\n2"}});
+    EXPECT_EQ(database.client("SELECT * FROM t ORDER BY at;"), "2024-01-02 03:04:05|2\n2024-01-03 03:04:05|2\n2024-02-27|1\n"
+                                                               "2024-02-28 00:00:00|2\n2024-03-01 03:04:05.678|3\n");
+    expect({{"delete T (2024-02-27 00:00:00.000)", "OK"}, {"delete T (2024-01-03 03:04:05.000)", "OK"}});
+    EXPECT_EQ(database.client("SELECT count(*) FROM t;"), "3\n");
+}
+
+TEST_F(SameValuesOfMariaDB, AnInfiniteRealIsRefused) {
+    database.client("CREATE TABLE t (id INTEGER, v DECIMAL(9,2)); INSERT INTO t VALUES (1, 2.5);");
+    run("structure ROW id:INT v:REAL");
+    run("table T PLANT ROW t 1");
+    for (const std::string real : {"inf", "-inf", "nan"})
+        EXPECT_NE(run("update T (1, " + real + ")").text().find("no such number"), std::string::npos) << real;
+    EXPECT_EQ(database.client("SELECT v FROM t;"), "2.50\n");
+}
+
+// As a text, the server would read it by its own language: 12.34 as 1234 in German, and this one in no language.
+TEST_F(SameValuesOfPostgreSQL, MoneyIsWrittenAsANumber) {
+    database.client("CREATE TABLE t (id INTEGER, v MONEY); INSERT INTO t VALUES (1, 2.5);");
+    run("structure ROW id:INT v:REAL");
+    run("table T PLANT ROW public.t 1");
+    expect({{"update T (1, 0.00001)", "OK"}, {"insert T (2, 0.00001)", "OK"}});
+    EXPECT_EQ(database.client("SELECT CAST(v AS numeric) FROM t;"), "0.00\n0.00\n");
+}
