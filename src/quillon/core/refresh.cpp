@@ -8,6 +8,7 @@
 #include "messages/m-db/requests.h"
 #include "quillon/core/calltabtrigger.h"
 #include "quillon/records/handle_registry.h"
+#include "quillon/records/process_state.h"
 #include "quillon/records/queued_request.h"
 
 namespace utility {
@@ -48,18 +49,17 @@ std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {
     return forwarded;
 }
 
-TCOMMITREFRESH Refresh_After_Commit(std::int32_t dbTransId, const std::string& Comment) {
-    const auto changed = Trans_Apply(
-        [&](const TTRANSDETAIL& handle) { return handle.dbTransId == dbTransId && handle.table && handle.refresh_pending; });
-    std::set<std::uint32_t> tables;
-    TCOMMITREFRESH result;
-    for (const auto& handle : changed) {
-        if (!tables.insert(handle->table->id).second) continue; // its mark stays for the next commit
-        handle->refresh_pending = false;
-        result.refreshes += Refresh_Table({.table_id = handle->table->id, .Comment = Comment});
-    }
-    result.tables = static_cast<std::int32_t>(tables.size());
+TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& connection, const std::string& Comment) {
+    const std::set<std::uint32_t> changed = std::exchange(connection.changed_tables, {});
+    TCOMMITREFRESH result{.tables = static_cast<std::int32_t>(changed.size())};
+    for (const std::uint32_t table : changed) result.refreshes += Refresh_Table({.table_id = table, .Comment = Comment});
     return result;
+}
+
+std::int32_t Refresh_After_End(const TTRANSDETAIL& handle) {
+    if (!Process_Is_Active() || !handle.refresh_pending) return 0;
+    return Refresh_Table(
+        {.table_id = handle.table->id, .Comment = "Triggered by " + std::string(Close_Label(handle.kind)) + handle.comment});
 }
 
 } // namespace utility

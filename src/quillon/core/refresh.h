@@ -9,6 +9,9 @@
 
 namespace utility {
 
+struct TCONDETAIL;
+struct TTRANSDETAIL;
+
 struct TREFRESHPAR {
     std::uint32_t table_id = 0;
     std::string Comment = {};
@@ -26,8 +29,13 @@ struct TCOMMITREFRESH {
     std::int32_t tables = 0;
     std::int32_t refreshes = 0;
 };
-// After a commit: refreshes each table that handles of this database transaction have changed.
-TCOMMITREFRESH Refresh_After_Commit(std::int32_t dbTransId, const std::string& Comment);
+// After a commit, on the connection's thread: refreshes each table that the database transaction has changed since the last
+// one.
+TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& connection, const std::string& Comment);
+
+// At the end of a handle outside database transactions: refreshes its table if others don't know of its changes yet. Returns
+// the number of the browsers.
+std::int32_t Refresh_After_End(const TTRANSDETAIL& handle);
 
 // The browser, by its handle's id, no longer keeps the table for its edits.
 inline void Release_Browser_Mark(TTABLEDETAIL& table, std::int32_t browser) {

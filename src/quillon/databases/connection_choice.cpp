@@ -328,17 +328,19 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
     return created;
 }
 
-std::vector<std::shared_ptr<TCONDETAIL>> Reserved_Connections(std::int32_t id) {
-    std::vector<Connection> reserved;
+std::vector<TOPENING> Openings(std::optional<std::int32_t> id) {
+    std::vector<TOPENING> found;
     const auto look_in = [&](const std::shared_ptr<TDBDETAIL>& database) {
         const synchro::Guard guard(database->lock);
         database->connects.Iterate([&](const CLOGCONNECT& element) {
-            if (std::ranges::count(element.Det->openings, id) > 0) reserved.push_back(element.Det);
+            for (const std::int32_t opening : element.Det->openings) {
+                if (!id || opening == *id) found.push_back({element.Det, opening});
+            }
         });
     };
     look_in(Independent_Db());
     databases().Iterate([&](const CDB_CONNECTOBJ& element) { look_in(element.Det); });
-    return reserved;
+    return found;
 }
 
 } // namespace utility

@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -33,8 +34,12 @@ TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database
 TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
                                              const std::string& creation_text);
 
-// The connections, of all databases, that have yet to execute a request which opens a handle with this id. A connection that is
-// not among them any more has its handle in the registry.
-std::vector<std::shared_ptr<TCONDETAIL>> Reserved_Connections(std::int32_t id);
+// A handle that a queued request is going to open.
+struct TOPENING {
+    std::shared_ptr<TCONDETAIL> worker;
+    std::int32_t id = 0;
+};
+// Of all databases; with an id, only those. Who looks here first, and then into the registry of handles, misses none.
+std::vector<TOPENING> Openings(std::optional<std::int32_t> id = std::nullopt);
 
 } // namespace utility

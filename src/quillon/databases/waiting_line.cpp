@@ -161,14 +161,13 @@ void Try_Waiting_Requests() {
 }
 
 bool Withdraw_Waiting(std::int32_t TransactId) {
-    std::list<Waiting>& requests = line().requests;
-    const Place found = std::ranges::find_if(
-        requests, [&](const Waiting& each) { return TransactId != 0 && each.request->fields().TransactId == TransactId; });
-    if (found == requests.end()) return false;
-    Waiting withdrawn = std::move(*found);
-    requests.erase(found);
-    Turn_Down(withdrawn.request, {.result = withdrawn.result});
-    return true;
+    if (TransactId == 0) return false;
+    const auto withdrawn = std::erase_if(line().requests, [&](Waiting& each) {
+        const bool has_ended = each.request->fields().TransactId == TransactId;
+        if (has_ended) Turn_Down(each.request, {.result = each.result});
+        return has_ended;
+    });
+    return withdrawn > 0;
 }
 
 void Turn_Down(Request& request, const Refusal& refusal) {

@@ -33,8 +33,8 @@ void Try_Waiting_Requests();
 // that a burst has opened could close again before the next second, and so every second.
 void Try_At_Each_Opening();
 
-// Refuses a request that still waits although its client's transaction has ended: it would open what nobody closes any more.
-// False when there is none.
+// Refuses the requests that still wait although their client's transaction has ended: they would open what nobody closes any
+// more. False when there is none.
 bool Withdraw_Waiting(std::int32_t TransactId);
 
 // Answers a request that is not going to any worker; the caller has it no more.

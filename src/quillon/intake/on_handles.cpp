@@ -58,12 +58,13 @@ void queue_end(TCONDETAIL& worker, const m::CTRANSSTATUS& message) {
     static_cast<void>(Queue_Request(worker, request)); // a worker that has ended has closed its handles
 }
 
-// What is still to be opened for the client would stay open for good. False when there is nothing.
-bool end_opening(const m::CTRANSSTATUS& message) {
-    if (Withdraw_Waiting(message.status.TID)) return true;
-    const auto reserved = Reserved_Connections(message.status.TID);
-    for (const auto& worker : reserved) queue_end(*worker, message);
-    return !reserved.empty();
+// What is still to be opened for the client would stay open for good. False when there is nothing. Whoever calls it looks for
+// an open handle after that: the opening may just have ended.
+bool end_openings(const m::CTRANSSTATUS& message) {
+    const bool has_waited = Withdraw_Waiting(message.status.TID);
+    const auto openings = Openings(message.status.TID);
+    for (const TOPENING& opening : openings) queue_end(*opening.worker, message);
+    return has_waited || !openings.empty();
 }
 
 } // namespace
@@ -114,9 +115,9 @@ void Forward_Browser_Control(Request& request) {
     } else {
         m::CTRANSSTATUS end;
         end.status.TID = control.ConnectId;
+        const bool was_opening = end_openings(end);
         browser = find_or_log(control.ConnectId);
-        if (!browser && end_opening(end)) return;
-        if (!browser) browser = Trans_Find2(control.ConnectId); // its opening may just have ended
+        if (!browser && was_opening) return;
         if (browser) browser->Doomed = true;
     }
     if (!browser) return refuse_on_handle(request, TRESULTCODE::COMMAND_NOT_ACCEPT);
@@ -140,14 +141,12 @@ void Forward_Auto_Refresh(Request& request) {
 
 void On_Trans_Status(const m::CTRANSSTATUS& message) {
     const std::int32_t id = message.status.TID;
-    Handle handle = Trans_Find2(id);
-    if (!handle && end_opening(message)) return;
-    if (!handle) handle = Trans_Find2(id); // its opening may just have ended
-    if (!handle) {
+    const bool was_opening = end_openings(message);
+    if (const Handle handle = Trans_Find2(id)) {
+        if (!handle->Doomed.exchange(true)) queue_end(*handle->worker, message);
+    } else if (!was_opening) {
         const std::string text = "Panic1: transaction" + number::image(id) + " not found, cannot close!";
         textlog::Put_Line(textlog::Default_Log(), text, false, false);
-    } else if (!handle->Doomed.exchange(true)) {
-        queue_end(*handle->worker, message);
     }
 }
 

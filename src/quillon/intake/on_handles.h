@@ -33,8 +33,8 @@ void Forward_Auto_Refresh(std::unique_ptr<TMSGQUEUEEL>& request);
 void Queue_To_Handle(std::unique_ptr<TMSGQUEUEEL>& request, std::shared_ptr<TTRANSDETAIL> handle,
                      mess32::TRESULTCODE otherwise);
 
-// The kernel says that a client's transaction has ended: its handle is closed, once. If that is still to be opened, the request
-// is refused while it waits for a connection, and the end follows it when it has one.
+// The kernel says that a client's transaction has ended: all that the client has asked for under its id. An open handle is
+// closed, once. An opening is refused while it waits for a connection, and the end follows it when it has one.
 void On_Trans_Status(const m::CTRANSSTATUS& message);
 
 } // namespace utility

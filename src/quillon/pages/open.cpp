@@ -22,22 +22,14 @@ bool may_be_edited(const TTABLECOLUMNS& columns, std::uint8_t access_mode) {
     return columns.table->access_right() == TTABLEDEFINITION::read_and_write && access_mode > 1;
 }
 
-// Opens the handle with its result, in place of one that has its id on this connection. Null when the id is somebody else's.
+// Opens the handle with its result. Null when the id is somebody else's.
 TOPENHANDLE* open_with(Worker& worker, const THANDLEFACTS& facts, TPAGERESULT result) {
-    std::shared_ptr<const TTRANSDETAIL> taken_over;
-    if (TOPENHANDLE* const old = worker.con.handles.find(facts.id)) {
-        taken_over = old->Det;
-        if (old->browser) FreeSelectStmt(worker.con, std::move(old->browser->select));
-    }
     TOPENHANDLE* const handle = worker.open_handle(facts);
     if (!handle) {
         FreeSelectStmt(worker.con, std::move(result.state->select));
         return nullptr;
     }
     Replace_Result(worker.con, *handle, std::move(result));
-    const bool has_mark = facts.kind == THANDLEKIND::BROWSER && facts.may_write;
-    if (taken_over && taken_over->table && !(has_mark && taken_over->table == facts.table))
-        Release_Browser_Mark(*taken_over->table, facts.id);
     return handle;
 }
 

@@ -144,8 +144,11 @@ private:
     void write() {
         const TRESULTCODE result = change();
         if (result != TRESULTCODE::OK) return fail(result);
-        handle_.Det->refresh_pending = !con_.auto_commit; // then the commit tells the browsers
-        if (con_.auto_commit) refresh_others();
+        if (con_.auto_commit) {
+            refresh_others();
+        } else {
+            con_.changed_tables.insert(handle_.Det->table->id); // the commit refreshes them
+        }
         worker_.answer(Status_Answer<m::CTRANSSTATUS>(request_.TransactId, {.result = result}, TTRANSSTATUS::TR_SUCCESS));
     }
 

@@ -55,11 +55,6 @@ std::shared_ptr<TTRANSDETAIL> find(std::int32_t id, std::string_view found_text,
     return handle;
 }
 
-void keep_duties(const TTRANSDETAIL& old_handle, TTRANSDETAIL& handle) {
-    handle.Doomed = old_handle.Doomed.load();
-    handle.refresh_pending = old_handle.refresh_pending.load();
-}
-
 // Under the lock: a handle takes the place of another one. Either may be null.
 void note_change(const TTRANSDETAIL* gone, const std::shared_ptr<TTRANSDETAIL>& come) {
     if (gone && gone->kind == THANDLEKIND::BROWSER) registry().browsers.erase({gone->table->id, gone->id});
@@ -77,7 +72,7 @@ bool insert(const std::shared_ptr<TTRANSDETAIL>& handle) {
     }
     if (stored->Det->worker == handle->worker) {
         if (stored->Det->kind == THANDLEKIND::TRANSACTION && handle->kind != THANDLEKIND::TRANSACTION) return false;
-        keep_duties(*stored->Det, *handle);
+        handle->Doomed = stored->Det->Doomed.load();
     } else if (!has_ended(*stored->Det->worker)) {
         return false;
     }

@@ -60,11 +60,12 @@ struct TTRANSDETAIL : THANDLEFACTS {
 
     bool is_in_transaction() const { return kind != THANDLEKIND::TRANSACTION && dbTransId > 0; }
 
-    std::atomic<bool> Doomed = false;          // it is to be closed: who sets it queues the close
-    std::atomic<bool> bBindIn = false;         // its statement takes parameters
-    std::atomic<bool> auto_refresh = true;     // of a browser
-    std::atomic<bool> refresh_queued = false;  // of a browser: a refresh waits for the worker
-    std::atomic<bool> refresh_pending = false; // it has changed its table, and the table's browsers don't know yet
+    std::atomic<bool> Doomed = false;         // it is to be closed: who sets it queues the close
+    std::atomic<bool> bBindIn = false;        // its statement takes parameters
+    std::atomic<bool> auto_refresh = true;    // of a browser
+    std::atomic<bool> refresh_queued = false; // of a browser: a refresh waits for the worker
+    // Outside database transactions: who shows its table does not know of its changes yet.
+    std::atomic<bool> refresh_pending = false;
 };
 
 // Null for an id that nobody has, and for a handle whose worker has ended. The two differ only in their traces: the first is
@@ -73,9 +74,9 @@ std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id);
 std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id);
 
 // Registers a new handle, and opens it in its worker's own table; to be called on the worker's thread. A handle of the same id
-// on the same connection is taken over: the new one keeps what is still to be done for the old one. Null, and nothing has
-// changed, when the id belongs to another connection, or to a database transaction while the new handle is none: the
-// opening is refused with `OBJECT_ALLREADY_EXIST`.
+// on the same connection is taken over, and the new one is doomed if the old one was. Null, and nothing has changed, when the
+// id belongs to another connection, or to a database transaction while the new handle is none: the opening is refused with
+// `OBJECT_ALLREADY_EXIST`.
 TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle);
 
 // The handle leaves the registry. Its worker closes it in its own table before or after that.

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -74,7 +75,8 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
 
     // --- of the thread alone
     OpenHandles handles;
-    std::string comment; // of the request that is executed
+    std::set<std::uint32_t> changed_tables; // by its database transaction since the last commit, which refreshes them
+    std::string comment;                    // of the request that is executed
 };
 
 // The database's name, its `DEBUG` and how it stores times.

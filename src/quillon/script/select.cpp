@@ -34,13 +34,6 @@ TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TO
     return selected;
 }
 
-void close(Worker& worker, const TTRANSDETAIL& handle) {
-    Close_Transaction(worker, handle.id, false);
-    // Inside a database transaction, that leaves the handle until the transaction ends. Nobody could use it.
-    Trans_Free(handle);
-    worker.con.handles.close(handle.id);
-}
-
 } // namespace
 
 void Exec_Sql_Select(Worker& worker, const m::db::CSQL_SELECTMSG& request, TMSGQUEUEEL& queued) {
@@ -52,10 +45,10 @@ void Exec_Sql_Select(Worker& worker, const m::db::CSQL_SELECTMSG& request, TMSGQ
         selected = select_rows(worker, request, *handle);
     } catch (...) {
         undo_changes(worker.con);
-        close(worker, *Det);
+        Close_Transaction(worker, Det->id, false);
         throw;
     }
-    close(worker, *Det); // before the answer: the requester may use the id again after that
+    Close_Transaction(worker, Det->id, false); // before the answer: the requester may use the id again after that
     if (!selected.success) return Refuse_On_Handle(worker, selected.outcome, *Det, queued);
     Answer_Rows(worker, request.TransactId, selected.outcome, selected.rows);
 }

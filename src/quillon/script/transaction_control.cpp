@@ -23,7 +23,7 @@ void trace_result(const TCONDETAIL& con, const char* label, bool success, const 
 // Whoever shows a table that the transaction has changed sees it now.
 void refresh_others(Worker& worker, const TTRANSDETAIL& transaction) {
     worker.at(U_TRANS_CONTROL(3));
-    const TCOMMITREFRESH refreshed = Refresh_After_Commit(transaction.id, "Triggered by commit of " + transaction.comment);
+    const TCOMMITREFRESH refreshed = Refresh_After_Commit(worker.con, "Triggered by commit of " + transaction.comment);
     worker.at(U_TRANS_CONTROL(5));
     if (refreshed.tables == 0) return;
     Db_Trace(worker.con, "DB_TRANS_COMMIT refreshed" + number::image(refreshed.tables) + " table(s) with" +

@@ -8,7 +8,6 @@
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/select_statement.h"
 #include "quillon/records/db_log.h"
-#include "quillon/records/process_state.h"
 #include "quillon/records/worker_position.h"
 
 namespace utility {
@@ -25,9 +24,7 @@ public:
         at(0);
         if (is_traced_) trace(" BEG" + number::image(handle_->id));
         commit_pending_change();
-        if (handle_->is_in_transaction() && !con_.is_independent()) {
-            free_statements(*handle_, 6); // its marks are needed until the commit
-        } else if (handle_->kind == THANDLEKIND::TRANSACTION) {
+        if (handle_->kind == THANDLEKIND::TRANSACTION) {
             end_transaction();
         } else {
             end_handle(*handle_, con_.is_independent() ? 2 : 6);
@@ -49,22 +46,15 @@ private:
     }
 
     // `position` is the first of three codes.
-    void free_statements(const TTRANSDETAIL& handle, int position) const {
-        TOPENHANDLE* const open = con_.handles.find(handle.id);
-        if (open) {
+    void end_handle(const TTRANSDETAIL& handle, int position) const {
+        if (TOPENHANDLE* const open = con_.handles.find(handle.id)) {
             at(position);
             if (open->browser) FreeSelectStmt(con_, std::move(open->browser->select));
             at(position + 1);
             open->script.reset();
-            open->browser.reset();
-            open->columns.reset();
             at(position + 2);
         }
         if (handle.table) Release_Browser_Mark(*handle.table, handle.id);
-    }
-
-    void end_handle(const TTRANSDETAIL& handle, int position) const {
-        free_statements(handle, position);
         Trans_Free(handle);
         con_.handles.close(handle.id);
     }
@@ -85,15 +75,13 @@ private:
             trace(" killing trans" + number::image(member->id));
         }
         end_handle(*handle_, 6);
+        con_.changed_tables.clear();
         at(14);
     }
 
-    // Whoever else shows the table. After a database transaction, its commit has done that.
     void refresh_others() const {
-        if (!Process_Is_Active() || !handle_->table || !handle_->refresh_pending) return;
         at(15);
-        const std::int32_t refreshes =
-            Refresh_Table({.table_id = handle_->table->id, .Comment = "Triggered by " + label_ + handle_->comment});
+        const std::int32_t refreshes = Refresh_After_End(*handle_);
         at(16);
         if (refreshes > 0) trace(" triggered" + number::image(refreshes) + " refresh(s)");
     }

@@ -13,6 +13,8 @@
 #include "process/threads/last_sql_error.h"
 #include "quillon/core/durations.h"
 #include "quillon/core/log.h"
+#include "quillon/core/refresh.h"
+#include "quillon/nrstruct_sql/select_statement.h"
 #include "quillon/records/db_log.h"
 
 namespace utility {
@@ -31,6 +33,13 @@ constexpr std::array<const WorkerPositions*, request_kinds> positions = {
 
 std::uint8_t first_position(TREQUESTKIND kind) { return positions[enumeration::code(kind)]->first; }
 
+// Of a handle whose id another one has taken over.
+void leave_table(const TTRANSDETAIL& handle, const THANDLEFACTS& successor) {
+    const bool keeps_mark = successor.kind == THANDLEKIND::BROWSER && successor.may_write && successor.table == handle.table;
+    if (handle.table && !keeps_mark) Release_Browser_Mark(*handle.table, handle.id);
+    Refresh_After_End(handle);
+}
+
 void log_long_request(const TCONDETAIL& con, const m::CMESSAGE& request, std::int64_t start) {
     const std::int32_t limit = con.parameters().LO;
     const double seconds = rt_util::Seconds_Since(start);
@@ -46,7 +55,14 @@ void log_long_request(const TCONDETAIL& con, const m::CMESSAGE& request, std::in
 TOPENHANDLE* Worker::handle() const { return con.handles.find(request_->fields().Handle); }
 
 TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
-    return Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, record));
+    std::shared_ptr<const TTRANSDETAIL> taken_over;
+    if (TOPENHANDLE* const old = con.handles.find(facts.id)) {
+        taken_over = old->Det;
+        if (old->browser) FreeSelectStmt(con, std::move(old->browser->select));
+    }
+    TOPENHANDLE* const handle = Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, record));
+    if (handle && taken_over) leave_table(*taken_over, facts);
+    return handle;
 }
 
 void Worker::answer(std::unique_ptr<m::CMESSAGE> message) { answer({std::move(message), request_->message->header.priority}); }

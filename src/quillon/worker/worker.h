@@ -40,8 +40,9 @@ public:
     // The open handle that it names. Null when that was closed after the request had been queued.
     TOPENHANDLE* handle() const;
 
-    // Opens a handle on the connection, whose id is the handle's `dbTransId` (0 for an independent one). Null when the handle's
-    // id belongs to another connection or to a database transaction: `OBJECT_ALLREADY_EXIST`.
+    // Opens a handle on the connection, whose id is the handle's `dbTransId` (0 for an independent one). One that has its id on
+    // this connection ends, and leaves its table to others. Null when the handle's id belongs to another connection or to a
+    // database transaction: `OBJECT_ALLREADY_EXIST`.
     TOPENHANDLE* open_handle(const THANDLEFACTS& facts);
 
     void at(std::uint8_t position) const { con.utility_position = position; }

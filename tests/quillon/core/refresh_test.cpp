@@ -99,20 +99,11 @@ TEST_F(Refreshes, AreAnsweredWhenTheLastBrowserIsDone) {
 }
 
 TEST_F(Refreshes, FollowACommitOnceForEachTable) {
-    using enum THANDLEKIND;
-    const auto other = std::make_shared<TTRANSDETAIL>(THANDLEFACTS{.id = 9, .kind = TABLE, .dbTransId = -2, .table = valves},
-                                                      plant.worker(-2, 2));
-    Trans_Insert_New(other);
-    handle(1, BROWSER, pumps);
-    const std::vector changed = {handle(2, TABLE, pumps), handle(3, TABLE, pumps), handle(4, TABLE, valves), other};
-    for (const auto& each : changed) each->refresh_pending = true;
-
-    const TCOMMITREFRESH done = Refresh_After_Commit(40, "Triggered by commit of import");
+    handle(1, THANDLEKIND::BROWSER, pumps);
+    worker->changed_tables = {900, 901};
+    const TCOMMITREFRESH done = Refresh_After_Commit(*worker, "Triggered by commit of import");
     EXPECT_EQ(done.tables, 2);
     EXPECT_EQ(done.refreshes, 1);
     EXPECT_EQ(refreshed(), std::vector{1});
-    EXPECT_FALSE(changed[0]->refresh_pending);
-    EXPECT_TRUE(changed[1]->refresh_pending);
-    EXPECT_FALSE(changed[2]->refresh_pending);
-    EXPECT_TRUE(changed[3]->refresh_pending);
+    EXPECT_EQ(Refresh_After_Commit(*worker, "Triggered by commit of nothing").tables, 0);
 }

@@ -33,7 +33,7 @@ TEST(Handles, OfOneIdBelongToOneConnection) {
     const auto first = handle_on(worker, 7);
     TOPENHANDLE* opened = Trans_Insert_New(first);
     ASSERT_NE(opened, nullptr);
-    first->refresh_pending = true;
+    first->Doomed = true;
     opened->script = std::make_unique<nrstruct_sql::TSCRIPTSTMT>();
     EXPECT_EQ(Trans_Find2(7), first);
 
@@ -46,7 +46,7 @@ TEST(Handles, OfOneIdBelongToOneConnection) {
     opened = Trans_Insert_New(second);
     ASSERT_NE(opened, nullptr);
     EXPECT_EQ(opened->script, nullptr);
-    EXPECT_TRUE(second->refresh_pending);
+    EXPECT_TRUE(second->Doomed);
     EXPECT_EQ(worker->handles.count(), 1);
 
     Trans_Free(*first); // is not registered any more

@@ -191,7 +191,7 @@ TEST_F(Scripts, TellOthersWhatTheirTransactionsHaveChanged) {
         return Trans_Find2(id);
     };
     open(browsing, 8, THANDLEKIND::BROWSER);
-    open(worker, 41, THANDLEKIND::TABLE)->refresh_pending = true;
+    worker.con.changed_tables.insert(pumps->id);
     log.lines();
 
     driver.add("answer SQLEndTran ERROR 40001 0 serialization\n");

@@ -30,7 +30,7 @@ TEST_F(Closes, OfATransactionTakeBackEverything) {
 
     serve(worker, end_of(41));
     EXPECT_EQ(worker.con.statements.size(), 2U);
-    EXPECT_NE(Trans_Find2(41), nullptr); // the commit looks whether it has changed a table
+    EXPECT_EQ(Trans_Find2(41), nullptr);
     driver.calls();
     serve(worker, end_of(40));
     EXPECT_EQ(driver.calls({"SQLEndTran"}), Lines{"SQLEndTran ROLLBACK"});

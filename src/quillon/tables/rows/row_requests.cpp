@@ -121,8 +121,13 @@ private:
             undo_changes(con_); // also what the first half of an insert-or-update has done
             return failure;
         }
-        rows_.handle().Det->refresh_pending = true;
-        if (!request_.bDbsOperation && con_.auto_commit) refresh_others(); // else the end of the handle or the commit does
+        if (!con_.auto_commit) {
+            con_.changed_tables.insert(rows_.table().id); // the commit refreshes them
+        } else if (request_.bDbsOperation) {
+            rows_.handle().Det->refresh_pending = true; // the end of the handle does it, which commits
+        } else {
+            refresh_others();
+        }
         answer_ = Status_Answer<m::CTRANSSTATUS>(request_.TransactId, {.result = TRESULTCODE::OK}, TTRANSSTATUS::TR_SUCCESS);
         return std::nullopt;
     }
@@ -166,7 +171,6 @@ private:
     }
 
     void refresh_others() const {
-        rows_.handle().Det->refresh_pending = false;
         const std::int32_t refreshes =
             Refresh_Table({.table_id = rows_.table().id, .Comment = "Triggered by " + label_ + " " + rows_.handle().Det->name});
         if (refreshes > 0) Db_Trace(con_, label_ + " triggered" + number::image(refreshes) + " refresh(s)");

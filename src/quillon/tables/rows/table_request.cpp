@@ -15,8 +15,7 @@ using mess32::TRESULTCODE;
 
 namespace {
 
-// The handle of a direct request. Inside a database transaction it may outlive the request, whose own id is free again after
-// its answer, so it has a number that no client uses.
+// The handle of a direct request. It has a number that no client uses: the request's own id may be that of an open handle.
 std::int32_t own_handle_id() {
     static std::atomic<std::uint32_t> count = 0;
     constexpr std::uint32_t first = 0x8000'0000, most = 0x3FFF'FFFF;
@@ -86,11 +85,7 @@ std::optional<Refusal> TableRequest::make_ready() {
 
 void TableRequest::close() {
     if (!request_.bDbsOperation || !handle_) return;
-    const std::shared_ptr<const TTRANSDETAIL> Det = std::exchange(handle_, nullptr)->Det;
-    Close_Transaction(worker_, Det->id, false);
-    if (Det->is_in_transaction() && Det->refresh_pending) return; // the commit needs it
-    Trans_Free(*Det);
-    con_.handles.close(Det->id);
+    Close_Transaction(worker_, std::exchange(handle_, nullptr)->Det->id, false);
 }
 
 TREFUSEDACCESS TableRequest::refused_access() {

@@ -188,7 +188,7 @@ TEST_F(StoredRows, AreWrittenWithoutAHandleAsTheTableAllows) {
     EXPECT_EQ(result(worker, request(DB_INSERT, new_row, 0)), ODBC_ERROR);
     EXPECT_EQ(worker.con.handles.count(), 0);
 
-    // In a database transaction the handle of a write stays until the end, and nobody else sees the row before that.
+    // In a database transaction nobody else sees the change before the commit.
     in_transaction.con.Task_NTC = false;
     auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
     start->TransactId = 40;
@@ -197,7 +197,7 @@ TEST_F(StoredRows, AreWrittenWithoutAHandleAsTheTableAllows) {
     const std::string before = stored();
     EXPECT_EQ(result(in_transaction, request(DB_DELETE, new_row, 0)), OK);
     EXPECT_EQ(result(in_transaction, request(DB_READ, new_row, 0)), OK);
-    EXPECT_EQ(in_transaction.con.handles.count(), 2);
+    EXPECT_EQ(in_transaction.con.handles.count(), 1);
     EXPECT_EQ(stored(), before);
     serve(in_transaction, end_of(40));
     EXPECT_EQ(stored(), before);

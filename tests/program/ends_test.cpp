@@ -1,0 +1,151 @@
+// What clients open ends with them: no transaction, handle or mark stays, and nobody is told of a change twice.
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "messages/m-o/browser.h"
+#include "messages/m-registertabtrigger/table_triggers.h"
+#include "tests/kernel/words/page_words.h"
+#include "tests/program/database_run.h"
+#include "tests/support/eventually.h"
+
+namespace {
+
+struct Ends : DatabaseRun {
+    Ends() : DatabaseRun(Engine::postgresql) {
+        run("database PLANT " + database.data_source() + " NTC=1;BRC=0"); // one connection for all outside transactions
+        database.client("CREATE TABLE items (id INTEGER PRIMARY KEY); CREATE TABLE others (id INTEGER PRIMARY KEY);");
+        run("structure ITEM id:INT");
+        run("table ITEMS PLANT ITEM " + table("items"));
+        run("table OTHERS PLANT ITEM " + table("others"));
+    }
+
+    std::uint32_t id(const std::string& name) const { return static_cast<std::uint32_t>(words.number(name)); }
+
+    // Under a number of the test's choice, without waiting for the answer.
+    template <class Request>
+    void ask_as(std::int32_t number, Request request) {
+        stand_in::number_of(request) = number;
+        kernel.send(request);
+    }
+    std::string answer(std::int32_t number) { return stand_in::outcome_of(*wait_for_answer(kernel, number).message); }
+
+    m::db::CSQL_EXECDIRECT statement(const std::string& handle, const std::string& text) const {
+        m::db::CSQL_EXECDIRECT request;
+        request.Handle = words.number(handle);
+        request.Statement = text;
+        return request;
+    }
+    m::db::CDB_CONNECTMSG connect_to(const std::string& table, std::int32_t transaction = 0) const {
+        m::db::CDB_CONNECTMSG request;
+        request.DbTableId = id(table);
+        request.dbTransId = transaction;
+        request.accessMode = stand_in::Table::writable;
+        return request;
+    }
+    m::o::CGETDBP browser_of(const std::string& table, std::uint8_t access_mode) const {
+        m::o::CGETDBP request;
+        request.User = stand_in::browsing_user;
+        request.TableId = id(table);
+        request.PageSize = 5;
+        request.access_mode = access_mode;
+        return request;
+    }
+
+    bool has_open_transactions() const {
+        return database.client("SELECT count(*) FROM pg_stat_activity WHERE datname = current_database() AND "
+                               "state LIKE 'idle in transaction%';") != "0\n";
+    }
+    void expect_no_notice() {
+        run("ping 0");
+        EXPECT_EQ(kernel.next<m::registertabtrigger::CTABOPERATION>(), nullptr);
+    }
+};
+
+} // namespace
+
+TEST_F(Ends, ACommitTellsOfEachTableOnceAndDirectWritesLeaveNoHandle) {
+    expect({{"trigger items ITEMS", "TAB_TRIGGER_INSTALLED"},
+            {"trigger others OTHERS", "TAB_TRIGGER_INSTALLED"},
+            {"begin t PLANT", "OK"},
+            {"insert ITEMS@t (1)", "OK"},
+            {"insert ITEMS@t (2)", "OK"},
+            {"hark SHOW_HANDLE ITEMS", "TR_ERROR"},
+            {"commit t", "OK"},
+            {"notice items", "TAB_CHANGED"},
+            {"commit t", "OK"}});
+    expect_no_notice();
+
+    // Whatever becomes of the handle that has written.
+    const auto take_over = [&](std::int32_t handle) {
+        ask_as(handle, connect_to("OTHERS", words.number("t")));
+        EXPECT_EQ(answer(handle), "OK");
+    };
+    const auto close = [&](std::int32_t handle) { stand_in::close(kernel, handle); };
+    const auto close_and_open_another = [&](std::int32_t handle) {
+        close(handle);
+        take_over(handle);
+    };
+    int row = 3;
+    for (const auto& end : std::initializer_list<std::function<void(std::int32_t)>>{take_over, close, close_and_open_another}) {
+        expect({{"open h ITEMS@t", "OK"}, {"insert h (" + std::to_string(row++) + ")", "OK"}});
+        end(words.number("h"));
+        expect({{"commit t", "OK"}, {"notice items", "TAB_CHANGED"}});
+        expect_no_notice();
+    }
+}
+
+TEST_F(Ends, AnEndIsForAllThatWasAskedForUnderItsNumber) {
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
+    const std::int32_t transaction = words.number("t"), slow = stand_in::next_request(), insert = stand_in::next_request();
+    ask_as(slow, statement("in", "SELECT pg_sleep(1)"));
+    stand_in::close(kernel, transaction);
+    m::db::CSTARTDBTRANSACTION again;
+    again.DatabaseId = id("PLANT");
+    ask_as(transaction, again);
+    m::db::CDB_CTRLMSG write;
+    write.ctrlData.DbTableId = id("ITEMS");
+    write.ctrlData.bDbsOperation = true;
+    write.ctrlData.dbTransId = transaction;
+    write.ctrlData.operation = m::db::TDBOPERATION::DB_DELETE;
+    write.ctrlData.Condition = "id = 0";
+    ask_as(insert, write);
+    stand_in::close(kernel, transaction);
+    for (const std::int32_t request : {slow, transaction, insert}) EXPECT_EQ(answer(request).substr(0, 2), "OK");
+    EXPECT_TRUE(eventually([&] { return !has_open_transactions(); }));
+
+    expect({{"connect c PLANT", "OK"}, {"browse b ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}});
+    ask_as(slow, statement("c", "SELECT pg_sleep(1)"));
+    run("end_browser b");
+    ask_as(words.number("b"), browser_of("ITEMS", 2));
+    run("end_browser b");
+    EXPECT_EQ(answer(slow).substr(0, 2), "OK");
+    expect({{"browse next ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}});
+}
+
+TEST_F(Ends, WhoeverTakesAHandleOverGivesTheTableFree) {
+    m::db::CSQL_CONNECTMSG connect;
+    connect.DbTableId = id("PLANT");
+    m::db::CSQL_SELECTMSG select;
+    select.DbTableId = id("PLANT");
+    select.colKinds.push_back(global::TUNIVALKIND::INT);
+    select.MaxRows = 1;
+    select.Statement = "SELECT 1";
+    m::db::CPG_CONNECTMSG pages;
+    pages.DbTableId = id("OTHERS");
+    pages.pgSize = 5;
+    const std::pair<std::string_view, std::function<void(std::int32_t)>> successors[] = {
+        {"SQL connect", [&](std::int32_t number) { ask_as(number, connect); }},
+        {"select", [&](std::int32_t number) { ask_as(number, select); }},
+        {"table connect", [&](std::int32_t number) { ask_as(number, connect_to("OTHERS")); }},
+        {"page connection", [&](std::int32_t number) { ask_as(number, pages); }}};
+    for (const auto& [name, open] : successors) {
+        SCOPED_TRACE(name);
+        expect({{"browse b ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}});
+        const std::int32_t number = words.number("b");
+        open(number);
+        EXPECT_EQ(answer(number), "OK");
+        stand_in::close(kernel, number);
+        expect({{"browse next ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}, {"end_browser next", ""}});
+    }
+}
