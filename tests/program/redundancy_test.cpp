@@ -3,8 +3,10 @@
 
 #include "messages/m-d/structures.h"
 #include "tests/kernel/console.h"
+#include "tests/kernel/rows_text.h"
 #include "tests/program/change_over.h"
 #include "tests/program/database_run.h"
+#include "tests/program/silent_server.h"
 #include "tests/support/eventually.h"
 
 using namespace stand_in;
@@ -61,6 +63,109 @@ TEST(ListedGroup, FindsTheHotKernelAndFollowsItsHandOver) {
     quillon.wait_for("RD: New HS name is not in server list");
     third.wait_for<m::d::CGETSTRUCTSDEFDATA>();
     EXPECT_TRUE(watchdog_has_helped(quillon.log()));
+}
+
+namespace {
+
+struct HandOver : testing::Test {
+    // The kernel ONE of the group's list is hot, then comes TWO.
+    static std::string group(const std::string& first = {}) {
+        return first + member(first.empty() ? 1 : 2, "one", "127.0.0.2") + member(first.empty() ? 2 : 3, "two", "127.0.0.3");
+    }
+    std::string options() const { return "/RFPLANT /P:" + std::to_string(one.port()); }
+
+    std::string open_transactions() const {
+        return database.client("SELECT count(*) FROM pg_stat_activity WHERE datname = current_database() AND "
+                               "pid <> pg_backend_pid() AND xact_start IS NOT NULL;");
+    }
+
+    const TestSettings settings;
+    const WrittenLines written;
+    const TestDatabase database{Engine::postgresql};
+    Kernel one{answering_as(RS_HS), "127.0.0.2"};
+    Kernel two{answering_as(RS_HS), "127.0.0.3", one.port()};
+    DatabaseWords words{one};
+};
+
+} // namespace
+
+// A frozen kernel still takes connections.
+TEST_F(HandOver, RollsBackAtOnceAndPassesOverAFrozenKernel) {
+    commsocket::TSOCKET frozen, call;
+    ASSERT_TRUE(OpenSocketCon(frozen) && BindSocketCon(frozen, "127.0.0.4", one.port(), true) && Listen(frozen));
+    QuillonProcess quillon(options() + " /F3", group(member(1, "frozen", "127.0.0.4")));
+    ASSERT_TRUE(WaitForClient(frozen, call));
+    one.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    quillon.wait_for("failed. Reason: No answer for 6 seconds.");
+
+    database.client("CREATE TABLE items (id INTEGER PRIMARY KEY);");
+    for (const std::string& line : {"database PLANT " + database.data_source(), std::string("defined"),
+                                    std::string("begin t PLANT"), std::string("connect in PLANT@t")})
+        words.run(line);
+    EXPECT_EQ(words.run("execute in INSERT INTO items VALUES (1)").text(), "OK, 1 rows");
+    // Its answer comes when the process is already calling the next kernel.
+    m::db::CSQL_EXECDIRECT slow;
+    slow.Handle = words.number("in");
+    slow.Statement = "SELECT pg_sleep(1.5)";
+    slow.TransactId = next_request();
+    one.send(slow);
+    one.send(change_to(RS_SBS, "FROZEN"));
+    commsocket::TSOCKET second_call;
+    ASSERT_TRUE(WaitForClient(frozen, second_call));
+    EXPECT_TRUE(eventually([&] { return open_transactions() == "0\n"; }));
+    EXPECT_EQ(two.next<m::CCONNECTMESS>(), nullptr) << "while the frozen one is still waited for";
+
+    one.set_answers(answering_as(RS_SBS));
+    two.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    EXPECT_FALSE(watchdog_has_helped(quillon.log())) << quillon.log();
+}
+
+TEST_F(HandOver, LeavesNothingOfWhatTheOldKernelsClientsWereOpening) {
+    QuillonProcess quillon(options(), group());
+    one.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    database.client("CREATE TABLE items (id INTEGER PRIMARY KEY);");
+    const std::string definition = "database PLANT " + database.data_source() + " PRE=1;MAX=2"; // one for transactions
+    words.run(definition);
+    words.run("structure ITEM id:INT");
+    words.run("table ITEMS PLANT ITEM public.items");
+
+    m::db::CSTARTDBTRANSACTION start;
+    start.DatabaseId = static_cast<std::uint32_t>(words.number("PLANT"));
+    m::db::CDB_CTRLMSG insert;
+    const std::int32_t logging_in = next_request(), still_queued = next_request();
+    {
+        // The first login holds up what the process still has to handle. So the order overtakes the second of these beginnings.
+        const SilentServer silent;
+        words.run("defined");
+        start.TransactId = logging_in;
+        one.send(start);
+        start.TransactId = still_queued;
+        start.header.priority = 1;
+        one.send(start);
+        insert.ctrlData.DbTableId = static_cast<std::uint32_t>(words.number("ITEMS"));
+        insert.ctrlData.bDbsOperation = true;
+        insert.ctrlData.dbTransId = logging_in;
+        insert.ctrlData.operation = m::db::TDBOPERATION::DB_INSERT;
+        std::string row = "(1)";
+        insert.ctrlData.dataValue = next_rows(row);
+        insert.ctrlData.dataValue.record().word = static_cast<std::uint32_t>(words.number("ITEM"));
+        insert.ctrlData.TransactId = next_request();
+        one.send(insert);
+        one.send(change_to(RS_SBS, "TWO"));
+        two.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    }
+    // The next kernel's clients may have the same numbers.
+    start.header.priority = mess32::THEADER::default_priority;
+    for (const std::int32_t number : {logging_in, still_queued}) {
+        start.TransactId = number;
+        two.send(start);
+        EXPECT_EQ(outcome_of(*wait_for_answer(two, number).message), "OK");
+        m::db::CDBTRANSACTIONCONTROL commit;
+        commit.dbTransId = number;
+        EXPECT_EQ(outcome_of(*ask(two, commit).message), "OK");
+        close(two, number);
+    }
+    EXPECT_EQ(database.client("SELECT count(*) FROM items;"), "0\n");
 }
 
 namespace {

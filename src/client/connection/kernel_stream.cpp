@@ -35,6 +35,12 @@ void let_processing_catch_up(std::int64_t message_size) {
     while (is_behind() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(500us);
 }
 
+// As long as a silent kernel is waited for everywhere else.
+std::chrono::seconds patience() {
+    const std::int32_t period = arguments::Watchdog_Period;
+    return std::chrono::seconds(2 * std::int64_t{period > 0 ? period : 60});
+}
+
 // Every stream of the process has this one. The slot's lock keeps what a new stream receives back until it is the slot's own.
 class FromKernel final : public dcsp_stream_queuedmsg::Receiver {
 public:
@@ -60,8 +66,9 @@ std::int32_t next_connection_number() {
 TCONNECTRESULT Open_Stream(TCONNECTIONSLOT& slot, std::int32_t connection_number) {
     const ipc::KernelAddress address{slot.Transport.kind, slot.Server1, slot.Server2, arguments::Server_Port};
     const std::string own_description = client_and_process(slot.ConnectMsg) + " " + version_info::Full_Version();
-    auto [result, chain] = ipc::connect_to_kernel(
-        address, slot.Transport.packed, tls_params::Get_Params(tls_params::TTLSROLE::TLS_CLIENT_CONNECT), own_description);
+    auto [result, chain] =
+        ipc::connect_to_kernel(address, slot.Transport.packed, tls_params::Get_Params(tls_params::TTLSROLE::TLS_CLIENT_CONNECT),
+                               own_description, patience());
     if (result != TCONNECTRESULT::CROK) return result;
 
     std::string name = "KERNEL" + number::decimal(slot.Number) + " " + chain->Description();

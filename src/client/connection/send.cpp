@@ -43,12 +43,16 @@ Stream stream_of(const TCONNECTIONSLOT& slot) {
     return slot.Stream;
 }
 
+// Asked without the slot's lock first: a connect may hold that for minutes, and a worker has databases' locks to give back.
+bool is_connected(const TCONNECTIONSLOT& slot) { return slot.State == TCONNECTIONSTATE::CONNECTED; }
+
 // What happens to a message under the slot's lock. It is written without the lock, which the thread that receives and all
 // others that send need meanwhile. Null while there is no connection.
 Stream prepare(m::CMESSAGE& message, const SendOptions& options) {
     TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
+    if (!is_connected(slot)) return nullptr;
     const synchro::Guard guard(slot.Lock);
-    if (slot.State != TCONNECTIONSTATE::CONNECTED) return nullptr;
+    if (!is_connected(slot)) return nullptr;
     if (const auto hook = Send_Hook.load()) hook(message);
     if (debuginfo::Is_On(category_of(message))) cono::Put_Line(message.Image(), Line_Kind::D);
     stamp(message, slot, options);
@@ -72,8 +76,9 @@ void trace_packed(const m::CMESSAGE& message, const Destination& destination, co
 // The same as `prepare`, for a message that will travel in an envelope.
 Stream prepare_packed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
     TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
+    if (!is_connected(slot)) return nullptr;
     const synchro::Guard guard(slot.Lock);
-    if (slot.State != TCONNECTIONSTATE::CONNECTED) return nullptr;
+    if (!is_connected(slot)) return nullptr;
     trace_packed(message, destination, options);
     stamp(message, slot, options);
     Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);
@@ -99,10 +104,6 @@ void Send_Message(m::CMESSAGE& message, const SendOptions& options) {
     if (const Stream stream = prepare(message, options)) stream->Send(message);
 }
 
-void Send_If_Connected(m::CMESSAGE& message, const SendOptions& options) {
-    if (Connection_Slot(options.slot).State == TCONNECTIONSTATE::CONNECTED) Send_Message(message, options);
-}
-
 std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
     if (destination.id == 0 && destination.name.empty()) {
         if (auto* const command = dynamic_cast<m::CUSERMESS*>(&message)) command->TID = destination.transaction_id;
@@ -119,7 +120,7 @@ std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination,
 Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot_number) {
     TCONNECTIONSLOT& slot = Connection_Slot(slot_number);
     Stream stream;
-    if (slot.State == TCONNECTIONSTATE::CONNECTED) { // else a connect may hold the lock
+    if (is_connected(slot)) {
         const synchro::Guard guard(slot.Lock);
         stream = slot.Stream;
     }

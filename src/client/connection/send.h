@@ -26,10 +26,8 @@ struct SendOptions {
     std::uint8_t slot = 0;
 };
 
-// To the kernel itself.
+// To the kernel itself. Without a connection, also while one is being made, the message is dropped at once.
 void Send_Message(m::CMESSAGE& message, const SendOptions& options = {});
-// The same, but it does not wait while a connection is being made.
-void Send_If_Connected(m::CMESSAGE& message, const SendOptions& options = {});
 
 // Another process, by its id or its name; neither is the kernel.
 struct Destination {

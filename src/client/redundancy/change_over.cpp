@@ -1,12 +1,14 @@
 #include "client/redundancy/change_over.h"
 
 #include <atomic>
+#include <memory>
 #include <mutex>
 #include <string>
 
 #include "client/connection/connection_slot.h"
 #include "client/connection/disconnect.h"
 #include "client/connection/reconnect.h"
+#include "client/dispatch/message_queue.h"
 #include "client/redundancy/broadcast.h"
 #include "client/redundancy/kernel_table.h"
 #include "client/redundancy/redundancy.h"
@@ -24,10 +26,35 @@ namespace {
 std::atomic<bool> bConnectIfHotFound = false;
 std::atomic<bool> restore_delayed = false;
 
-// Takes the slot's lock. Whoever holds that may be waiting for an announcement, so this comes only after one was taken in.
-void Try_Restore() {
-    if (restore_delayed) return Trace("RestoreConnect was delayed.");
-    ::client::RestoreConnect(0, 0);
+// The next member of the settings' list. False when it has no such member.
+bool Choose_Member(std::string_view name) {
+    const auto server = Find_Server(name);
+    if (!server) {
+        Trace("New HS name is not in server list", 2);
+        return false;
+    }
+    const std::int32_t index = Find_Index_By_Address(commsocket::Resolve_Address(server->first));
+    ::client::TCONNECTIONSLOT& slot = ::client::Connection_Slot(0);
+    const synchro::Guard guard(slot.Lock);
+    slot.RestoreToKnlIdx = index;
+    return true;
+}
+
+struct Restore final : runnableaction::CRUNNABLEACTION {
+    explicit Restore(std::string_view member) : next_member(member) {}
+    void Run() override {
+        if (!next_member.empty() && !Choose_Member(next_member)) return;
+        if (restore_delayed) return Trace("RestoreConnect was delayed.");
+        ::client::RestoreConnect(0, 0);
+    }
+    const std::string next_member;
+};
+
+// Connects when everything else in the queue has been handled. By then the process has ended what the old kernel's clients have
+// open, and refused what they still wanted: the next kernel may let it wait for minutes, and then makes it active again.
+void Try_Restore(std::string_view next_member = {}) {
+    constexpr std::uint32_t behind_all = 0;
+    ::client::Post_Runnable_Action(std::make_shared<Restore>(next_member), behind_all);
 }
 
 void follow_announcements(std::string_view expected) {
@@ -41,16 +68,6 @@ void follow_announcements(std::string_view expected) {
         Trace(hot.empty() ? "RestoreConnect: HS not found => WAITING." : "RestoreConnect: Waiting for expected HS");
     }
     state::Send_BCReqInfo();
-}
-
-void follow_list(std::string_view name) {
-    const auto server = Find_Server(name);
-    if (!server) return Trace("New HS name is not in server list", 2);
-    const std::int32_t index = Find_Index_By_Address(commsocket::Resolve_Address(server->first));
-    ::client::TCONNECTIONSLOT& slot = ::client::Connection_Slot(0);
-    const synchro::Guard guard(slot.Lock);
-    slot.RestoreToKnlIdx = index;
-    Try_Restore();
 }
 
 class Group final : public ::client::Redundancy {
@@ -102,7 +119,7 @@ void On_Change_RD_Status(const m::CCHANGERDSTATUS& message) {
     if (arguments::Group_Multicast) {
         follow_announcements(message.name);
     } else if (!message.name.empty()) {
-        follow_list(message.name);
+        Try_Restore(message.name);
     }
 }
 

@@ -2,7 +2,7 @@
 //
 // The kernel says that it is not hot any more, and the process leaves it. In a group that announces itself (start option "/RD")
 // the process turns to the next hot kernel as soon as it hears of one; in a group of the settings ("/RF") to the one that was
-// named. Where that leads nowhere, the watchdog goes on trying.
+// named, but not before it has handled all that waits in its queue. Where that leads nowhere, the watchdog goes on trying.
 #pragma once
 
 #include "messages/m-bcast/broadcasts.h"
@@ -18,7 +18,7 @@ bool Init_Redundancy();
 
 namespace rd::client {
 
-// These three run on the message-processing thread, and may have connected to another kernel when they return.
+// These three run on the message-processing thread.
 void On_Change_RD_Status(const m::CCHANGERDSTATUS& message);
 void Receiv_BCInfo(const m::bcast::CBCINFO& message);
 void Receiv_IamHot(const m::bcast::rd::CIAMHOT& message);

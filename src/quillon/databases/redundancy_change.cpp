@@ -12,6 +12,7 @@
 #include "process/arguments/arguments.h"
 #include "process/os/console_title.h"
 #include "quillon/core/calltabtrigger.h"
+#include "quillon/databases/connection_choice.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/diagnostics/performance_variable.h"
 #include "quillon/records/process_state.h"
@@ -32,12 +33,18 @@ void queue(TCONDETAIL& worker, std::unique_ptr<m::CMESSAGE> message, TREQUESTKIN
     static_cast<void>(Queue_Request(worker, request));
 }
 
+void queue_abort(TCONDETAIL& worker, std::int32_t id) {
+    auto end = std::make_unique<m::CTRANSSTATUS>();
+    end->status.TID = id;
+    queue(worker, std::move(end), TREQUESTKIND::DB_TRANSACT_ABORT_SBS);
+}
+
+// Those that are still to be opened come first: one whose opening ends meanwhile is found among the open ones.
 void abort_all_handles() {
+    for (const TOPENING& opening : Openings()) queue_abort(*opening.worker, opening.id);
     for (const auto& handle : Trans_Apply([](const TTRANSDETAIL&) { return true; })) {
         if (handle->kind == THANDLEKIND::BROWSER) handle->Doomed = true;
-        auto end = std::make_unique<m::CTRANSSTATUS>();
-        end->status.TID = handle->id;
-        queue(*handle->worker, std::move(end), TREQUESTKIND::DB_TRANSACT_ABORT_SBS);
+        queue_abort(*handle->worker, handle->id);
     }
 }
 

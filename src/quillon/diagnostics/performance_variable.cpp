@@ -196,7 +196,7 @@ void Close() {
 void Write(std::span<const CPERF_CONNECTION> records) {
     const std::optional<Variable> variable = open_table();
     if (!variable || records.empty()) return;
-    for (m::o::RISNV& cell : Changes(*variable).of(records)) client::Send_If_Connected(cell);
+    for (m::o::RISNV& cell : Changes(*variable).of(records)) client::Send_Message(cell);
 }
 
 } // namespace sv_system_qlndbperf

@@ -54,8 +54,7 @@ void Register_Process_Handlers() {
     Register_Handler<m::o::CITISALLMSG, utility::On_It_Is_All>();
     Register_Handler<m::db::CREFRESHTAB, utility::Handle_Refresh_Tab>();
     Register_Handler<m::db::CDB_BLOB_CTRLMSG, take_blob_request>();
-    // In this order. The first may already connect to the next kernel; the second then ends what the old one has left, before
-    // the new connect answer makes the process active again.
+    // The first leaves the kernel, the second ends what its clients have open.
     Register_Handler<m::CCHANGERDSTATUS, rd::client::On_Change_RD_Status>();
     Register_Handler<m::CCHANGERDSTATUS, utility::Handle_Change_RD_Status>();
     Register_Handler<m::CCLIENTMODE, utility::Handle_Client_Mode>();

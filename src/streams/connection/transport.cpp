@@ -1,11 +1,13 @@
 #include "streams/connection/transport.h"
 
+#include <mutex>
 #include <string_view>
 #include <utility>
 
 #include "console/texts/version.h"
 #include "foundation/text/numbers/image.h"
 #include "process/identity/service_ids.h"
+#include "process/threads/periodic_actions.h"
 #include "streams/connection/stream_header.h"
 #include "streams/core/data_streams.h"
 #include "streams/dualtcpip/connector.h"
@@ -43,6 +45,57 @@ Chain open_dual(const KernelAddress& address) {
                                                              b.host + ":" + number::decimal(b.port) + "}");
 }
 
+// Ends the connection to a kernel that is silent for too long.
+class Patience {
+public:
+    Patience(const t3streamchain::Stream_Chain& chain, std::chrono::seconds limit) : watch_(std::make_shared<Watch>(&chain)) {
+        periodic_actions::Add(std::make_unique<Look>(watch_, chain.Description(), limit));
+    }
+    ~Patience() { has_ended(); }
+    Patience(const Patience&) = delete;
+    Patience& operator=(const Patience&) = delete;
+
+    // Stops the watch, after which the chain may go.
+    bool has_ended() {
+        const std::scoped_lock guard(watch_->lock);
+        watch_->chain = nullptr;
+        return watch_->is_over;
+    }
+
+private:
+    struct Watch {
+        explicit Watch(const t3streamchain::Stream_Chain* watched) : chain(watched) {}
+        std::mutex lock; // guards what follows
+        const t3streamchain::Stream_Chain* chain;
+        bool is_over = false;
+    };
+    struct Look final : periodic_actions::CPACTION {
+        Look(std::shared_ptr<Watch> its_watch, std::string its_kernel, std::chrono::seconds its_limit)
+            : watch(std::move(its_watch)), kernel(std::move(its_kernel)), limit(its_limit) {}
+
+        bool Execute() override {
+            {
+                const std::scoped_lock guard(watch->lock);
+                if (!watch->chain) return true;
+                if (std::chrono::steady_clock::now() < start + limit) return false;
+                watch->is_over = true;
+                watch->chain->Abort();
+            }
+            cono::Put_Line("Connection to '" + kernel + "' failed. Reason: No answer for" + number::image(limit.count()) +
+                               " seconds.",
+                           cono::Line_Kind::E);
+            return true;
+        }
+
+        const std::shared_ptr<Watch> watch;
+        const std::string kernel;
+        const std::chrono::seconds limit;
+        const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+    };
+
+    const std::shared_ptr<Watch> watch_;
+};
+
 // The kernel's protocol version, for this process's own.
 std::uint32_t exchange_versions(t3streamchain::Stream_Chain& chain, std::uint32_t own) {
     t3dataoutputstream_le::Write_U32(chain.Top().output, own);
@@ -62,13 +115,15 @@ Chain open_transport(const KernelAddress& address) {
 }
 
 KernelConnection connect_to_kernel(const KernelAddress& address, bool compression, const tls_params::TTLSPARAMS& tls,
-                                   const std::string& own_description) try {
+                                   const std::string& own_description, std::chrono::seconds limit) try {
     Chain chain = open_transport(address);
     if (!chain) return {};
+    Patience patience(*chain, limit);
     stream_header::connect(*chain, {own_description, tls, compression, dico_serviceid::STREAM_KERNEL_CLIENT});
 
     constexpr std::uint32_t own_version = version_info::Version_Record.protocol;
     const std::uint32_t kernel_version = exchange_versions(*chain, own_version);
+    if (patience.has_ended()) return {};
     if (kernel_version == own_version) return {TCONNECTRESULT::CROK, std::move(chain)};
     cono::Put_Line("Connection to '" + chain->Description() +
                        "' failed. Reason: Incompatible protocol version. Server protocol version is" +

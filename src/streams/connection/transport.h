@@ -6,6 +6,7 @@
 //     kernel -> client   protocol version:u32    both must be equal
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -34,8 +35,8 @@ struct KernelConnection {
     TCONNECTRESULT result = TCONNECTRESULT::CRCONNECTERROR;
     std::unique_ptr<t3streamchain::Stream_Chain> chain; // only for CROK
 };
-// Waits until the kernel has answered or gone.
+// Waits until the kernel has answered or gone, but no longer than `limit` once it has taken the connection.
 KernelConnection connect_to_kernel(const KernelAddress& address, bool compression, const tls_params::TTLSPARAMS& tls,
-                                   const std::string& own_description);
+                                   const std::string& own_description, std::chrono::seconds limit = std::chrono::minutes(2));
 
 } // namespace ipc

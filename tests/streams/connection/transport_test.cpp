@@ -84,11 +84,16 @@ TEST(KernelConnection, Failures) {
     const TestSettings settings;
     const WrittenLines written;
 
+    const auto lines = [&] {
+        Lines all = written.take();
+        std::erase(all, "I PAD::TASK STARTED");
+        return all;
+    };
     Kernel newer(281);
     EXPECT_EQ(newer.connect(false).result, TCONNECTRESULT::CRINCOMPATIBLEVERSION);
-    EXPECT_EQ(written.take(), Lines{"I Connection to '" + newer.name() +
-                                    "' failed. Reason: Incompatible protocol version. Server protocol version is 281, client "
-                                    "protocol version is 280."});
+    EXPECT_EQ(lines(), Lines{"I Connection to '" + newer.name() +
+                             "' failed. Reason: Incompatible protocol version. Server protocol version is 281, client "
+                             "protocol version is 280."});
 
     Kernel closing(0);
     EXPECT_EQ(closing.connect(false).result, TCONNECTRESULT::CRCONNECTERROR);
@@ -99,10 +104,8 @@ TEST(KernelConnection, Failures) {
     const std::int32_t unused_port = Loopback().port();
     EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_TCPIP, unused_port), TCONNECTRESULT::CRCONNECTERROR);
     EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_SHAREDMEMORY2, 1), TCONNECTRESULT::CRCONNECTERROR);
-    EXPECT_EQ(written.take(), Lines{});
+    EXPECT_EQ(lines(), Lines{});
     taskpool_pools::Create_Pools();
     EXPECT_EQ(result(ipc::TTRANSPORT_KIND::IPC_DUALTCPIP, unused_port), TCONNECTRESULT::CRCONNECTERROR);
-    std::vector<std::string> lines = written.take();
-    std::erase(lines, "I PAD::TASK STARTED");
-    EXPECT_EQ(lines, Lines{"E Connect error. Message = No channel connected."});
+    EXPECT_EQ(lines(), Lines{"E Connect error. Message = No channel connected."});
 }
