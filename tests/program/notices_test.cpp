@@ -181,6 +181,30 @@ TEST_F(Contexts, OutliveWhatIsTakenBack) {
 
     run("select ONE INT SELECT pg_terminate_backend(pg_backend_pid())::int");
     EXPECT_EQ(parameters_of(1), "OK\nUSER=Eva") << "in the new session";
+
+    // The session of a database transaction goes to another client, whose own work is taken back in every way.
+    run("close t");
+    run("declare second 2 user=Karl");
+    run("database TWO " + database.data_source() + " PRE=2;NTC=1;MAX=2");
+    database.client("CREATE TABLE late (v INTEGER UNIQUE DEFERRABLE INITIALLY DEFERRED)");
+    for (const auto& [other, its_own] : {std::pair(2, "OK\nUSER=Karl"), std::pair(0, "OK")}) {
+        for (const std::string failure : {"INSERT INTO late VALUES (1), (1)", "SELEKT 1", "ROLLBACK"}) {
+            SCOPED_TRACE(failure + " of " + std::to_string(other));
+            run("owner 1");
+            expect({{"begin t TWO", "OK"}});
+            EXPECT_EQ(parameters_of(1, "TWO@t"), "OK\nUSER=Eva");
+            expect({{"commit t", "OK"}, {"close t", ""}});
+
+            run("owner " + std::to_string(other));
+            expect({{"begin t TWO", "OK"}, {"connect in TWO@t", "OK"}});
+            EXPECT_EQ(parameters_of(other, "TWO@t"), its_own);
+            run("execute in " + failure);
+            EXPECT_EQ(parameters_of(other, "TWO@t"), its_own);
+            run("commit t");
+            EXPECT_EQ(parameters_of(other, "TWO@t"), its_own);
+            run("close t");
+        }
+    }
 }
 
 TEST_F(Contexts, RefusedDeclarationsChangeNothing) {

@@ -1,4 +1,6 @@
 // What the requester is told is what the database did, where a driver would have it otherwise. The database's own client looks.
+#include <sys/resource.h>
+
 #include <set>
 #include <string>
 
@@ -134,6 +136,17 @@ TEST_P(OfAll, AFailedSelectChangesNothing) {
     EXPECT_EQ(rows(), at_first);
 }
 
+TEST_P(OfAll, ARowThatIsNeitherInsertedNorUpdatedFails) {
+    database.client("CREATE TABLE c (name VARCHAR(40) PRIMARY KEY, v INTEGER CHECK (v > 0)); INSERT INTO c VALUES ('a', 1);");
+    run("table C PLANT ROW c");
+    expect_failure("upsert C ('n', -1) where name = 'n'", is(Engine::mariadb) ? "CONSTRAINT" : "constraint");
+    expect({{"upsert C ('a', 1) where name = 'a'", "OK"},
+            {"upsert C ('a', 2) where v = 1", "OK"},
+            {"update C ('a', 3) where name = 'n'", "OK"},
+            {"delete C where name = 'n'", "OK"}});
+    EXPECT_EQ(database.client("SELECT * FROM c;"), "a|2\n");
+}
+
 TEST_P(OfAll, ACountSeesTheWholeCondition) {
     expect({{"read_counted T where v > 5 -- no order by here\nOR v < 3", "OK\na|1\nz|2"},
             {"read_counted T where v > 1 /* the pump's rows, ORDER BY v */ ORDER BY v", "OK\nz|2"}});
@@ -225,12 +238,40 @@ TEST_F(TrueAnswersOfSqlite, ADatabaseThatWasOffForAMomentServesAgain) {
     }
 }
 
-TEST_F(TrueAnswersOfMariadb, ARequestThatIsNotRepeatedAfterARepairKeepsTheDriversWords) {
+TEST_F(TrueAnswersOfMariadb, ASessionThatHasEndedBetweenTwoRequestsCostsNone) {
     run("database PLANT " + database.data_source() + " NTC=1");
     expect({{"upsert T ('a', 1)", "OK"}});
-    const std::string session = run("select PLANT INT SELECT CONNECTION_ID()").rows.at(0).at(0);
-    database.client("KILL " + session + ";");
-    expect_failure("upsert T ('a', 3)", "(08S01)");
+    for (const char* const request : {"upsert T ('a', 3)", "update T ('a', 4)", "delete T ('a')"}) {
+        const std::string session = run("select PLANT INT SELECT CONNECTION_ID()").rows.at(0).at(0);
+        database.client("KILL " + session + ";");
+        expect({{request, "OK"}});
+    }
+    EXPECT_EQ(rows(), "z|2\n");
+}
+
+TEST_P(OfAll, ADataSourceWithoutTransactionsIsNotOpened) {
+    const struct {
+        Engine engine;
+        std::string settings, named;
+    } cases[] = {{Engine::sqlite, "NoTXN=yes", "NoTXN"},
+                 {Engine::sqlite, "notxn=0", ""},
+                 {Engine::mariadb, "OPTION=4194307", "OPTION"},
+                 {Engine::mariadb, "auto_reconnect=1", "AUTO_RECONNECT"},
+                 {Engine::mariadb, "OPTION=4194304\nAUTO_RECONNECT=0", ""},
+                 {Engine::mariadb, "OPTION=67108864", ""}};
+    for (const auto& each : cases) {
+        if (!is(each.engine)) continue;
+        run("database OTHER " + database.data_source_with(each.settings + "\n"));
+        const std::string answer = run("select OTHER INT SELECT 1").text();
+        const std::string refusal = "With the setting " + each.named;
+        if (each.named.empty()) {
+            EXPECT_EQ(answer, "OK\n1") << each.settings;
+        } else {
+            EXPECT_TRUE(answer.starts_with("TR_ERROR DATABASE_OPEN_ERROR") && answer.find(refusal) != std::string::npos)
+                << answer;
+            EXPECT_NE(quillon.log().find(refusal), std::string::npos) << quillon.log();
+        }
+    }
 }
 
 // --- transactions
@@ -315,6 +356,72 @@ TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
     expect_failure("commit t");
     expect({{"insert T@t ('p', 5)", "OK"}, {"commit t", "OK"}});
     EXPECT_EQ(rows(), at_first + "p|5\n"s);
+}
+
+// The client knows that its work is gone. What comes afterwards is a transaction like any other.
+TEST_P(OfAll, ARefusedCommitLeavesNothingBehind) {
+    if (is(Engine::mariadb)) return; // checks everything at once
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
+    const auto refuse_commit = [&] {
+        if (is(Engine::postgresql)) {
+            expect({{"execute in INSERT INTO late VALUES (9)", "OK, 1 rows"}, {"insert T@t ('m', 3)", "OK"}});
+            return expect_failure("commit t");
+        }
+        expect({{"insert T@t ('m', 3)", "OK"}}); // which the full disk will not take
+        const rlimit small{1, RLIM_INFINITY}, none{RLIM_INFINITY, RLIM_INFINITY};
+        ASSERT_EQ(prlimit(quillon.id(), RLIMIT_FSIZE, &small, nullptr), 0);
+        expect_failure("commit t");
+        ASSERT_EQ(prlimit(quillon.id(), RLIMIT_FSIZE, &none, nullptr), 0);
+    };
+    if (is(Engine::postgresql))
+        database.client("CREATE TABLE late (v INTEGER REFERENCES late (w) DEFERRABLE INITIALLY DEFERRED, w INTEGER UNIQUE);");
+    refuse_commit();
+    expect({{"upsert T@t ('a', 7)", "OK"}, {"commit t", "OK"}});
+    refuse_commit();
+    expect_failure("insert T@t ('a', 0)");
+    expect({{"insert T@t ('n', 8)", "OK"}, {"rollback t", "OK"}, {"insert T@t ('o', 9)", "OK"}, {"commit t", "OK"}});
+    EXPECT_EQ(rows(), "z|2\na|7\no|9\n");
+}
+
+TEST_P(OfAll, AScriptsOwnEndOfItsTransactionIsItsOwnAffair) {
+    const std::string done = is(Engine::postgresql) ? "OK" : "OK, 0 rows";
+    expect({{"begin t PLANT", "OK"},
+            {"connect in PLANT@t", "OK"},
+            {"insert T@t ('m', 3)", "OK"},
+            {"execute in COMMIT", done},
+            {"insert T@t ('n', 4)", "OK"},
+            {"rollback t", "OK"},
+            {"insert T@t ('n', 4)", "OK"},
+            {"execute in ROLLBACK", done}});
+    if (!is(Engine::mariadb)) expect_failure("execute in SELEKT 1");
+    expect({{"insert T@t ('o', 5)", "OK"}, {"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "m|3\no|5\n"s);
+
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect({{"connect d PLANT", "OK"},
+            {"prepare d INT SELECT v FROM t WHERE v = #PAR#", "OK"},
+            {"connect e PLANT", "OK"},
+            {"execute e COMMIT", done},
+            {"execute e ROLLBACK", done},
+            {"bind d (5)", "OK"},
+            {"fetch d 2", "OK\n5"}});
+}
+
+TEST_P(OfAll, AnyHandleOfATransactionStandsForItAndNoOther) {
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect({{"trigger hearer T", "TAB_TRIGGER_INSTALLED"},
+            {"connect d PLANT", "OK"},
+            {"execute d INSERT INTO t VALUES ('m', 3)", "OK, 1 rows"},
+            {"rollback d", "TR_ERROR OBJECT_NOT_FOUND"},
+            {"commit d", "OK"},
+            {"begin t PLANT", "OK"},
+            {"connect in PLANT@t", "OK"},
+            {"insert T@t ('n', 4)", "OK"},
+            {"rollback in", "OK"},
+            {"insert T@t ('o', 5)", "OK"},
+            {"commit in", "OK"},
+            {"notice hearer", "TAB_CHANGED"}});
+    EXPECT_EQ(rows(), at_first + "m|3\no|5\n"s);
 }
 
 TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {

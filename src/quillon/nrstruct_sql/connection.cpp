@@ -130,10 +130,38 @@ SQLRETURN log_in(const TDBCONNECTION& connection, std::string_view data_source, 
     return SQL_ERROR; // no UTF-8, or far too long: no data source, user or password is written so
 }
 
-void report_bad_password(const TDBCONNECTION& connection, std::string_view operation) {
+// The setting of the data source with which its driver keeps no transactions, or none: SQLite's stores every statement at once
+// then, and MariaDB's opens a lost session again unnoticed, which does the same. The values mean what they mean to those
+// drivers.
+std::string setting_against_transactions(const std::string& data_source) {
+    const auto value_of = [&](const char* key) {
+        char value[64] = {};
+        const char* const section = data_source.empty() ? "DEFAULT" : data_source.c_str(); // as the driver manager has it
+        SQLGetPrivateProfileString(section, key, "", value, sizeof value, "odbc.ini");
+        return std::string(value);
+    };
+    const auto number_of = [&](const char* key) { return std::strtoul(value_of(key).c_str(), nullptr, 10); };
+    constexpr unsigned long reconnects = 4'194'304;
+    if (value_of("NoTXN").find_first_of("123456789YyTt") == 0) return "NoTXN";
+    if (!value_of("AUTO_RECONNECT").empty()) return number_of("AUTO_RECONNECT") != 0 ? "AUTO_RECONNECT" : "";
+    for (const char* const key : {"OPTION", "OPTIONS"}) {
+        if (number_of(key) & reconnects) return key + std::string(" with 4194304");
+    }
+    return {};
+}
+
+// Why no login is tried; empty when it is. Before anything converts the password: the report of a bad text shows its bytes.
+std::string obstacle_to_login(const std::string& data_source, std::string_view password) {
+    if (!krvu::sfutf8::Is_Valid(password)) return "The password is no valid text.";
+    const std::string setting = setting_against_transactions(data_source);
+    return setting.empty() ? setting
+                           : "With the setting " + setting + ", the data source " + data_source + " keeps no transactions.";
+}
+
+void report_obstacle(const TDBCONNECTION& connection, const std::string& obstacle, std::string_view operation) {
     threadvalue::SQLERROR_ATTRIBUTE = 1;
-    threadvalue_errormsg::SQLERROR_ATTRIBUTE = "The password is no valid text.";
-    ErrorReport(connection, threadvalue_errormsg::SQLERROR_ATTRIBUTE, operation, {});
+    threadvalue_errormsg::SQLERROR_ATTRIBUTE = obstacle;
+    ErrorReport(connection, obstacle, operation, {});
 }
 
 // What follows the login is reported when it fails, but the connection stays open.
@@ -326,6 +354,13 @@ std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
     return connection.is_transaction_void ? "the database has rolled the transaction back" : "";
 }
 
+// A transaction can begin only where there is none. The new one is what the driver believes to be open.
+bool begins_anew(TDBCONNECTION& connection) {
+    Statement statement;
+    return connection.driver.ends_transactions_unasked && statement.allocate(connection) == SQL_SUCCESS &&
+           SQL_SUCCEEDED(statement.execute(SqlText("BEGIN")));
+}
+
 bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (Is_Not_Open(connection)) return false;
     if (connection.rollback_pending) completion = SQL_ROLLBACK;
@@ -342,13 +377,16 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
         return result == SQL_SUCCESS;
     }
     connection.broken = true;
-    if (completion == SQL_ROLLBACK) connection.is_unusable = true;
     const auto failure = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr);
     if (!is_known) log_failure(connection, completion, failure.text);
-    if (completion == SQL_COMMIT) { // for the answer, which may name a deferred constraint
-        threadvalue::SQLERROR_ATTRIBUTE = failure.code;
-        threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
+    if (completion == SQL_ROLLBACK) {
+        connection.is_unusable = true;
+        return false;
     }
+    threadvalue::SQLERROR_ATTRIBUTE = failure.code; // for the answer, which may name a deferred constraint
+    threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
+    // The refused commit has ended the transaction. Only a busy SQLite keeps it.
+    if (!connection.driver.ends_transactions_unasked || begins_anew(connection)) connection.has_work = false;
     return false;
 }
 
@@ -407,17 +445,16 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
         const auto set_time_out = [&] {
             return set_attribute(connection, SQL_ATTR_LOGIN_TIMEOUT, static_cast<SQLULEN>(connection.time_out));
         };
-        // Before anything converts it: the report of a bad text shows its bytes.
-        const bool password_is_text = krvu::sfutf8::Is_Valid(password);
+        const std::string obstacle = obstacle_to_login(name, password);
         const auto connect = [&] {
-            return password_is_text ? log_in(connection, data_source, user, password) : SQLRETURN{SQL_ERROR};
+            return obstacle.empty() ? log_in(connection, data_source, user, password) : SQLRETURN{SQL_ERROR};
         };
         if (connection.time_out > 0) in_step(connection, 4, set_time_out);
         if (!SQL_SUCCEEDED(in_step(connection, 6, connect))) {
             connection.last_error = "[OpenDatabase] SqlConnect, DSN=" + name;
             connection.broken = true;
-            if (!no_report && password_is_text) Handle_Error(connection, {}, operation, {});
-            if (!no_report && !password_is_text) report_bad_password(connection, operation);
+            if (!no_report && obstacle.empty()) Handle_Error(connection, {}, operation, {});
+            if (!no_report && !obstacle.empty()) report_obstacle(connection, obstacle, operation);
             free_handles(connection, 8);
             return false;
         }
@@ -496,11 +533,9 @@ void Rollback(TDBCONNECTION& connection) { end_transaction(connection, SQL_ROLLB
 
 bool has_lost_transaction(TDBCONNECTION& connection) {
     const DriverFacts& driver = connection.driver;
-    // A transaction can begin only where there is none. The new one is what the driver believes to be open.
     const bool is_lost =
         (driver.deadlock_ends_transaction && threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)")) ||
-        (driver.ends_transactions_unasked && Exec_Direct_Once(connection, "BEGIN")) || has_driver_rolled_back(connection) ||
-        has_server_rolled_back(connection);
+        begins_anew(connection) || has_driver_rolled_back(connection) || has_server_rolled_back(connection);
     if (is_lost && !connection.auto_commit) connection.is_transaction_void = true;
     return is_lost;
 }
@@ -515,6 +550,13 @@ bool has_lost_transaction_with_row(TDBCONNECTION& connection) {
     if (breaks_constraint && connection.driver.rolls_back_unasked && connection.has_work)
         connection.outlasts_refused_rows = true;
     return false;
+}
+
+void note_own_end(TDBCONNECTION& connection) {
+    begins_anew(connection);
+    if (connection.auto_commit) return;
+    connection.has_own_end = true;
+    if (has_driver_rolled_back(connection)) connection.has_work = false; // else it went back to a savepoint
 }
 
 bool ending_closes_cursors(const TDBCONNECTION& connection) {

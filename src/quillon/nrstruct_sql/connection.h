@@ -68,6 +68,8 @@ struct TDBCONNECTION {
     bool has_work = false;         // something has been executed in the current transaction
     // A transaction of this session has been seen to go on behind a refused row.
     bool outlasts_refused_rows = false;
+    // A script's own statement may have ended the transaction, or gone back in it. The worker clears it.
+    bool has_own_end = false;
     // The database has rolled back a part of the client's transaction, so it cannot be committed.
     bool is_transaction_void = false;
     // A rollback has failed, or the driver calls it dead: broken until it is closed, whatever a probe says.
@@ -117,6 +119,9 @@ bool has_lost_transaction(TDBCONNECTION& connection);
 // The same after a row of an insert, whose refusal is no failure of the request. A session takes all of those alike, so it is
 // not asked again once a transaction has outlasted one.
 bool has_lost_transaction_with_row(TDBCONNECTION& connection);
+
+// After a script's own COMMIT or ROLLBACK. What follows is in a transaction again.
+void note_own_end(TDBCONNECTION& connection);
 
 // Whether the end of the current transaction would close the open cursors.
 bool ending_closes_cursors(const TDBCONNECTION& connection);

@@ -5,10 +5,10 @@
 #include "base/checked.h"
 #include "foundation/text/order_by.h"
 #include "quillon/nrstruct_sql/buffers/column_kinds.h"
-#include "quillon/nrstruct_sql/client_copy.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
+#include "quillon/nrstruct_sql/special_statements.h"
 
 namespace nrstruct_sql {
 
@@ -49,6 +49,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     opening_ = std::exchange(other.opening_, 0);
     kept_ = std::exchange(other.kept_, std::nullopt);
     refusal_ = std::exchange(other.refusal_, {});
+    ends_transaction_ = std::exchange(other.ends_transaction_, false);
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
 }
@@ -83,6 +84,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     const bool is_refused = driver.hangs_in_client_copy && copies_through_client(sql.text_);
     refusal_ = is_refused ? "COPY from STDIN or to STDOUT is not possible through ODBC" : "";
     if (is_refused) return SQL_ERROR;
+    ends_transaction_ = (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_);
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
     if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
@@ -101,7 +103,9 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
 }
 
 SQLRETURN Statement::note_work(SQLRETURN executed) const {
-    if (SQL_SUCCEEDED(executed) || executed == SQL_NO_DATA) connection_->has_work = true;
+    if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
+    connection_->has_work = true;
+    if (ends_transaction_) note_own_end(*connection_);
     return executed;
 }
 
@@ -196,7 +200,7 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
         },
         [&] { return execution.error_text(""); });
     if (outcome == Outcome::failed) return false;
-    connection.has_work = true; // also where data have ended the execution
+    if (execution.put_data) connection.has_work = true; // the data have ended the execution
     std::int32_t number = 0;
     do {
         if (execution.look && !execution.look(++number, returned)) return false;

@@ -87,6 +87,7 @@ private:
     std::uint64_t opening_ = 0;
     std::optional<SqlText> kept_; // in place of a preparation
     mutable std::string_view refusal_;
+    mutable bool ends_transaction_ = false; // its last text may do that
 };
 
 // Gives the statement a new handle with the connection's time-out; the old one is freed. On any result but SQL_SUCCESS it is

@@ -45,7 +45,11 @@ bool commit(Worker& worker, const TTRANSDETAIL& transaction) {
     tell_page_connections(worker.con, success);
     worker.at(U_TRANS_CONTROL(2));
     trace_result(worker.con, "Trans Commit ", success, transaction);
-    if (success) refresh_others(worker, transaction);
+    if (success) {
+        refresh_others(worker, transaction);
+    } else {
+        worker.set_context(TCONTEXTKIND::ROLLBACK, transaction);
+    }
     Db_Trace(worker.con, "DB_TRANS_COMMIT END");
     return success;
 }
@@ -62,10 +66,21 @@ bool roll_back(Worker& worker, const TTRANSDETAIL& transaction) {
     return success;
 }
 
+// On a handle of its own, each request has committed what it has done: there is nothing left to commit, and nothing that could
+// be taken back. The connection belongs to others, too.
+void control_without_transaction(Worker& worker, const m::db::CDBTRANSACTIONCONTROL& request) {
+    if (request.control == TDBTRANSCONTROL::DBTRANS_COMMIT) return Answer_Success(worker, request.TransactId);
+    worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
+}
+
 } // namespace
 
 void Exec_Commit_Rollback(Worker& worker, const m::db::CDBTRANSACTIONCONTROL& request, TMSGQUEUEEL&) {
-    const TOPENHANDLE* const transaction = worker.handle();
+    const TOPENHANDLE* const named = worker.handle();
+    if (!named) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
+    const bool is_member = named->Det->is_in_transaction(); // which stands for its transaction
+    if (!is_member && named->Det->kind != THANDLEKIND::TRANSACTION) return control_without_transaction(worker, request);
+    const TOPENHANDLE* const transaction = is_member ? worker.con.handles.find(named->Det->dbTransId) : named;
     if (!transaction) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
     const bool is_lost = Is_Not_Open(worker.con) || transaction->opening != worker.con.opening;
     if (is_lost) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);

@@ -28,6 +28,7 @@ void WorkerConnection::begin_request(const TREQUESTFIELDS& fields) {
     requester_ = fields.TransactId;
     handle_id_ = fields.Handle;
     con.only_reads = false;
+    if (con.auto_commit) con.has_work = false; // earlier requests have left nothing but results that are still read
     Retry = true;
     Reopened = false;
 }

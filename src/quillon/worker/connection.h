@@ -68,7 +68,8 @@ public:
     // For the operations of the SQL layer, which repair a broken connection through it, once in a request. The connection of a
     // database transaction is not repaired.
     nrstruct_sql::Caller caller() { return {.context = this, .debug_message = sends_debug_, .requester = requester_}; }
-    // Whether a step that was interrupted by a repair starts again; true at the beginning of each request.
+    // Whether a step that was interrupted by a repair starts again; true at the beginning of each request. It never does once
+    // the request has written something, which is gone with the lost session.
     bool Retry = true;
     // Whether a repair was tried since the request's statements have begun.
     bool is_repaired() const { return Reopened; }

@@ -49,9 +49,10 @@ bool WorkerConnection::repair(const Statement& failed) {
     }
     log("Broken connection detected, reopening ..");
     Reopened = true;
+    const bool has_written = con.has_work && !con.rollback_pending; // and the new session knows nothing of it
     const bool is_open = reopen();
     log(is_open ? "success!" : "failure!", ConsoleFile::debug);
-    return is_open && Retry;
+    return is_open && Retry && !has_written;
 }
 
 bool WorkerConnection::reopen() {

@@ -84,6 +84,7 @@ void SessionContext::Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCO
                 std::string(boolean::image(context != nullptr)) + ";" + number::decimal(version_of(written_)) + ";" +
                 number::decimal(version_of(context));
     }
+    if (std::exchange(worker.has_own_end, false) || worker.is_transaction_void) is_known_ = false;
     if (kind == TCONTEXTKIND::ROLLBACK || kind == TCONTEXTKIND::TRANS_CLOSE) {
         is_known_ = false;
     } else {
@@ -101,6 +102,7 @@ void SessionContext::begin_session(const TCONDETAIL& worker) {
 
 void SessionContext::update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context& context, std::string& trace) {
     if (is_known_ && context == written_ && !is_always_written(kind)) return;
+    const bool commits = may_commit(worker, kind);
     if (context) {
         std::string written;
         const bool is_complete = write(worker, *context, written);
@@ -111,11 +113,11 @@ void SessionContext::update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context
         } else if (debuginfo::Is_On(context_categories.details)) {
             Db_Log(worker, Db_Context_Prefix(worker) + " SET PARAMS" + written + " of dbCtxId =" + tag_of(owner_));
         }
-        commit(worker);
+        if (commits) commit(worker);
     } else if (rows_may_be_there_) {
         const bool is_empty = empty_table(worker);
         trace += ";del;" + std::string(boolean::image(is_empty));
-        rows_may_be_there_ = !(commit(worker) && is_empty);
+        rows_may_be_there_ = !(commits && commit(worker) && is_empty);
     }
     written_ = context;
     is_known_ = true;
@@ -133,8 +135,14 @@ bool SessionContext::write(TCONDETAIL& worker, const TCLIENTCONTEXT& context, st
     return true;
 }
 
+// A database transaction is the client's to commit. But as long as it has no work in it, the parameters are committed: no
+// rollback takes them back then, or brings back those of another client.
+bool SessionContext::may_commit(const TCONDETAIL& worker, TCONTEXTKIND kind) const {
+    const bool is_new = kind == TCONTEXTKIND::DB_TRANS_OPEN || !is_known_;
+    return worker.auto_commit || (is_new && !worker.has_work && !worker.is_transaction_void);
+}
+
 bool SessionContext::commit(TCONDETAIL& worker) const {
-    if (!worker.auto_commit) return false;
     if (Commit(worker)) return true;
     Log_Request_Error(worker, "Commit after SET PARAMS dbCtxId =" + tag_of(owner_) + " FAILED !");
     return false;

@@ -57,7 +57,8 @@ private:
     void begin_session(const TCONDETAIL& worker);
     void update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context& context, std::string& trace);
     bool write(TCONDETAIL& worker, const TCLIENTCONTEXT& context, std::string& written);
-    bool commit(TCONDETAIL& worker) const; // false also in a database transaction, which is not ours to commit
+    bool may_commit(const TCONDETAIL& worker, TCONTEXTKIND kind) const;
+    bool commit(TCONDETAIL& worker) const;
 
     m::db::TOWNER owner_;
     std::uint64_t opening_ = 0;      // of the connection

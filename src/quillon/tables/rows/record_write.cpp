@@ -373,12 +373,12 @@ private:
             operation_.give_up(statement_, D_UPDATERECORD(1));
             return false;
         }
-        if (where_.is_one_row) {
-            const SQLLEN found = *affected == 0 && is_unchanged() ? 1 : *affected;
-            return !has_missed(where_, found, written_.table, operation_) || take_back(connection_, statement_);
-        }
-        if (!has_keys) return true;
-        if (*affected <= 0 && !is_unchanged()) {
+        if (!where_.is_one_row && !has_keys && !errors_) return true; // a client's condition may select no row
+        const std::optional<SQLLEN> found = rows_found(*affected);
+        if (!found) return take_back(connection_, statement_);
+        if (where_.is_one_row)
+            return !has_missed(where_, *found, written_.table, operation_) || take_back(connection_, statement_);
+        if (*found <= 0) {
             report_missing_row(row);
             return take_back(connection_, statement_);
         }
@@ -386,8 +386,13 @@ private:
         return true;
     }
 
-    bool is_unchanged() const {
-        return connection_.driver.counts_changed_rows_only && Count_Rows(written_.table, where_, operation_).value_or(0) > 0;
+    // Where the database counts only the rows that it has changed, one that had the new values already is looked for. None
+    // after a failure, which is reported.
+    std::optional<SQLLEN> rows_found(SQLLEN affected) const {
+        const bool is_told = affected > 0 || (affected < 0 && where_.is_one_row);
+        if (is_told || !connection_.driver.counts_changed_rows_only) return affected;
+        const std::optional<std::int64_t> counted = Count_Rows(written_.table, where_, operation_);
+        return counted ? std::optional<SQLLEN>(*counted > 0 ? 1 : affected) : std::nullopt;
     }
 
     // The same keys as in the first row, with the values of this one.

@@ -60,8 +60,6 @@ private:
         if (auto refusal = rows_.open(TRESULTCODE::INVALID_ACCESS)) return refusal;
         worker_.at(U_DATABASECONTROL(request_.bDbsOperation ? 1 : Is_Not_Open(worker_.con) ? 5 : 2));
         if (auto refusal = rows_.make_ready()) return refusal;
-        // After a repair, the rows that an insert-or-update has inserted would be gone.
-        worker_.Retry = request_.operation != TDBOPERATION::DB_INSUPD;
         const TWHERE where = rows_.condition(key_record());
         return rows_.is_reading() ? read(where) : write(where);
     }

@@ -251,11 +251,16 @@ TEST_F(TableRequests, FailWhenTheirTransactionIsLost) {
                       *const deadlock = "answer SQLExecute ERROR 40001 3 deadlock\n",
                       *const done = "answer SQLExecute SUCCESS\n";
     const std::string lost_later = std::string(done) + lost, deadlock_later = std::string(done) + deadlock;
+    // The second row had its values already, as the count would tell that follows.
+    const std::string lost_at_the_count = "answer SQLExecute SUCCESS\ncount 1\nanswer SQLExecute SUCCESS\n"
+                                          "answer SQLExecute SUCCESS\ncount 1\nrow 1\n"
+                                          "answer SQLPrepareW SUCCESS\nanswer SQLPrepareW DEAD 08S01 3 lost\n";
     const Case cases[] = {{DB_INSERT, lost, QLN_CONNECTION_BROKEN_ERROR},
                           {DB_UPDATE, lost, QLN_CONNECTION_BROKEN_ERROR},
                           {DB_DELETE, lost, QLN_CONNECTION_BROKEN_ERROR},
                           {DB_READ, lost, QLN_CONNECTION_BROKEN_ERROR},
                           {DB_INSUPD, lost_later.c_str(), QLN_CONNECTION_BROKEN_ERROR},
+                          {DB_UPDATE, lost_at_the_count.c_str(), QLN_CONNECTION_BROKEN_ERROR},
                           {DB_INSUPD, deadlock_later.c_str(), ODBC_ERROR}};
     for (const Case& expected : cases) {
         SCOPED_TRACE(enumeration::image(expected.operation));
@@ -264,7 +269,9 @@ TEST_F(TableRequests, FailWhenTheirTransactionIsLost) {
         Worker worker(plant.worker(-1));
         EXPECT_EQ(connect(worker, 7, 2)->status.result, OK);
         driver.add(expected.executions);
-        EXPECT_EQ(result(worker, request(expected.operation, {row(1, "a"), row(2, "b")})), expected.result);
+        const auto failure = ask(worker, request(expected.operation, {row(1, "a"), row(2, "b")}));
+        EXPECT_EQ(failure->status.result, expected.result);
+        EXPECT_EQ(failure->status.ExtErrorCode, 3) << failure->status.text; // the driver's own
         EXPECT_EQ(result(worker, request(expected.operation, {row(1, "a")})), OK);
 
         EXPECT_EQ(After_Failed_Check(worker, *Find_Table(table_id)).result, FATAL_ERROR);

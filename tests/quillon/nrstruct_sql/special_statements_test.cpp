@@ -1,8 +1,9 @@
-#include "quillon/nrstruct_sql/client_copy.h"
+#include "quillon/nrstruct_sql/special_statements.h"
 
 #include <gtest/gtest.h>
 
 using nrstruct_sql::copies_through_client;
+using nrstruct_sql::ends_transaction;
 
 TEST(ClientCopy, IsFoundWhereverPostgresqlFindsIt) {
     for (const char* const text : {
@@ -34,4 +35,12 @@ TEST(ClientCopy, IsNotFoundInFilesTextsAndNames) {
              "{",
          })
         EXPECT_FALSE(copies_through_client(text)) << text;
+}
+
+TEST(TransactionEnd, IsOneOfTheTextsStatements) {
+    for (const char* const text : {"COMMIT", "-- now\n end transaction", "DELETE FROM t; /**/Rollback TO s", ";abort"})
+        EXPECT_TRUE(ends_transaction(text)) << text;
+    for (const char* const text :
+         {"", "SELECT CASE v WHEN 1 THEN 2 END FROM t", "INSERT INTO t VALUES ('; COMMIT')", "COMMITS"})
+        EXPECT_FALSE(ends_transaction(text)) << text;
 }

@@ -1,4 +1,4 @@
-#include "quillon/nrstruct_sql/client_copy.h"
+#include "quillon/nrstruct_sql/special_statements.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -107,6 +107,16 @@ bool has_client_copy(Tokens tokens) {
 // What a backslash does in a plain quoted text is a setting of the session.
 bool copies_through_client(std::string_view sql) {
     return has_client_copy({sql, false}) || (sql.find('\\') != none && has_client_copy({sql, true}));
+}
+
+bool ends_transaction(std::string_view sql) {
+    constexpr std::string_view words[] = {"COMMIT", "END", "ROLLBACK", "ABORT"};
+    Tokens tokens(sql, false);
+    std::string_view previous = ";";
+    for (std::string_view token; !(token = tokens.next()).empty(); previous = token) {
+        if (previous == ";" && std::ranges::any_of(words, [&](std::string_view word) { return is(token, word); })) return true;
+    }
+    return false;
 }
 
 } // namespace nrstruct_sql
