@@ -1,15 +1,19 @@
 // Databases that are silent, full or gone: who needs them waits or is told so, and everybody else is served.
 #include <chrono>
+#include <filesystem>
+#include <iterator>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "tests/odbc/data_sources.h"
 #include "tests/program/database_run.h"
 #include "tests/program/silent_server.h"
 
 namespace {
 
 using namespace std::chrono_literals;
+using namespace std::string_literals;
 
 struct DatabasesInTrouble : DatabaseRun {
     DatabasesInTrouble() : DatabaseRun(Engine::postgresql) {
@@ -69,6 +73,28 @@ TEST_F(DatabasesInTrouble, AFullOneServesWhenThereIsRoom) {
     expect_no_answer({third});
     expect({{"close first", ""}});
     EXPECT_EQ(answer(third), "OK");
+}
+
+TEST_F(DatabasesInTrouble, RefusalsLeaveNoThreadsBehind) {
+    const TemporaryDirectory place;
+    const std::string server = place / "server"; // not there at first
+    const std::string name = database.client("SELECT current_database();");
+    const std::string source = add_data_source("postgresql", "UserName=user\nServername=" + server + "\nDatabase=" + name);
+    run("database PLANT " + source + " CLOSE=-1");
+    const auto threads = [&] {
+        const std::filesystem::directory_iterator tasks("/proc/" + std::to_string(quillon.id()) + "/task");
+        return std::distance(begin(tasks), end(tasks));
+    };
+    const auto before = threads();
+    for (int attempt = 0; attempt < 30; ++attempt) {
+        for (const std::string& request : {"begin t PLANT"s, "select DSN=" + source + " INT SELECT 1"})
+            EXPECT_EQ(run(request).outcome.substr(0, 28), "TR_ERROR DATABASE_OPEN_ERROR") << request;
+    }
+    // A client that is quick may find its last connection not free yet.
+    EXPECT_LE(threads(), before + 10);
+
+    std::filesystem::create_directory_symlink(std::string(std::getenv("QUILLON_DATABASES")) + "/postgresql", server);
+    expect({{"begin t PLANT", "OK"}, {"select DSN=" + source + " INT SELECT 1", "OK\n1"}});
 }
 
 TEST_F(DatabasesInTrouble, ALostOneComesBack) {

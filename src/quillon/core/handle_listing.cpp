@@ -53,6 +53,9 @@ bool list_between_separators(const Selection& is_wanted) {
     return has_any;
 }
 
+// The table of a script's connect says only which database it is, and what the script may do there.
+bool works_on_rows(const TTRANSDETAIL& handle) { return handle.table && handle.kind != THANDLEKIND::SQL_TABLE; }
+
 // Says what the object is. Empty when there is none.
 Selection select_object(std::uint32_t id) {
     if (const auto database = Lookup_Locked(id)) {
@@ -62,14 +65,14 @@ Selection select_object(std::uint32_t id) {
     if (const auto structure = Find_Structure(id)) {
         Listing_Line("Showing handles for tables with structure " + std::string(structure->name));
         return [=](const TTRANSDETAIL& handle) {
-            return handle.table && handle.table->definition.get()->table.structure_id == id;
+            return works_on_rows(handle) && handle.table->definition.get()->table.structure_id == id;
         };
     }
     if (const auto table = Find_Table(id)) {
         const auto definition = table->definition.get();
         Listing_Line("Showing handles for table " + std::string(definition->name()) + " (" +
                      std::string(definition->table.table_name) + ")");
-        return [=](const TTRANSDETAIL& handle) { return handle.table && handle.table->id == id; };
+        return [=](const TTRANSDETAIL& handle) { return works_on_rows(handle) && handle.table->id == id; };
     }
     Listing_Line("Database, table or structure definition with HOBJ" + number::image(id) + " not found!");
     return nullptr;

@@ -67,7 +67,8 @@ Database database_of_table(Request& request, const Otherwise& otherwise) {
         Turn_Down(request, {.result = otherwise.no_table, .object_id = id});
         return nullptr;
     }
-    const Database database = Lookup_Locked(request->table->definition.get()->database_id());
+    request->definitions = request->table->definitions();
+    const Database database = Lookup_Locked(request->definitions.table->database_id());
     if (!database) refuse(request, otherwise.no_database);
     return database;
 }

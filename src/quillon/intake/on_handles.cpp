@@ -73,6 +73,7 @@ void Queue_To_Handle(Request& request, Handle handle, TRESULTCODE otherwise) {
     TCONDETAIL& worker = *handle->worker;
     Check_Trans_Queue_Length(worker);
     if (!request->table) request->table = handle->table;
+    if (const auto table = handle->table ? Find_Table(handle->table->id) : nullptr) request->definitions = table->definitions();
     request->handle = std::move(handle);
     if (!Queue_Request(worker, request)) refuse_on_handle(request, otherwise);
 }

@@ -440,6 +440,7 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
     trace_sql(connection, "Open database DSN: " + name);
     disconnect_silently(connection);
     connection.data_source.Set_Bounded_String(data_source, krvu::sbutf8::Truncation::Right);
+    connection.user.Set_Bounded_String(user, krvu::sbutf8::Truncation::Right);
 
     if (allocate_handles(connection, name)) {
         const auto set_time_out = [&] {

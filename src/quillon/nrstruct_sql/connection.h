@@ -35,6 +35,7 @@ struct TDBCONNECTION {
     std::vector<Statement*> statements; // those that have a handle; kept by `Statement`
     bool connected = false;
     krvu::sbutf8::BOUNDED_32 data_source; // of the last opening, cut on the right
+    krvu::sbutf8::BOUNDED_32 user;        // the same
 
     // What the driver said; kept after closing.
     TDATABASEKIND kind = TDATABASEKIND::UNKNOWN;

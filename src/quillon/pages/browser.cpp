@@ -84,10 +84,11 @@ std::int32_t Page_Size(const TCONDETAIL& connection, std::int32_t wanted) {
 }
 
 TTABLESTORAGE Table_Storage(Worker& worker, TTABLEDETAIL& table, const TTABLECOLUMNS& columns) {
-    if (const auto known = table.storage.get(); known && known->table == columns.table) return *known;
+    if (const auto known = table.storage.get(); known && known->columns.get() == &columns) return *known;
     const TTABLETYPE type = Get_Table_Type(columns.table->table.table_name, worker.con, worker.caller());
-    const TTABLESTORAGE storage{.table = columns.table, .is_index_organized = type == TTABLETYPE::TT_IOT};
-    if (!worker.con.broken) table.storage.set(storage); // else the question may have failed
+    const TTABLESTORAGE storage{.columns = table.columns.get(), .is_index_organized = type == TTABLETYPE::TT_IOT};
+    const bool is_sure = !worker.con.broken; // else the question may have failed
+    if (is_sure && storage.columns.get() == &columns) table.storage.set(storage);
     return storage;
 }
 
@@ -130,7 +131,7 @@ void Replace_Result(TCONDETAIL& connection, TOPENHANDLE& handle, TPAGERESULT res
 std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLEDETAIL& table) {
     const TDBDETAIL& database = *worker.con.database;
     auto columns = Test_Table_Columns(table, database, worker.con, worker.caller());
-    return columns && columns->structure && columns->table->database_id() == database.id ? columns : nullptr;
+    return columns && columns->structure ? columns : nullptr;
 }
 
 bool Make_Way_For_Refresh(Worker& worker, TBROWSERSTATE& browser, std::uint8_t position) {

@@ -12,6 +12,7 @@
 #include "quillon/pages/executors.h"
 #include "quillon/pages/page_edit.h"
 #include "quillon/records/db_log.h"
+#include "quillon/tables/rows/table_request.h"
 
 namespace utility {
 
@@ -32,8 +33,8 @@ public:
     void run() {
         Db_Trace(con_, [&] { return label_ + " BEG"; });
         const bool reads = request_.operation == TDBOPERATION::DB_READ;
-        if (!reads && !handle_.Det->may_write) {
-            Refuse_Edit(worker_, *handle_.Det, label_);
+        if (const auto refusal = Check_Handle(worker_, handle_, label_, reads ? Need::read : Need::write)) {
+            worker_.refuse(*refusal);
         } else if (!state_.has_result() || (con_.is_transaction_void && con_.driver.rollback_closes_cursors)) {
             worker_.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         } else {

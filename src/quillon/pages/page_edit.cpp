@@ -9,7 +9,6 @@
 #include "console/monitors/database_trace.h"
 #include "foundation/text/numbers/image.h"
 #include "process/threads/last_sql_error.h"
-#include "quillon/core/access.h"
 #include "quillon/nrstruct_sql/buffers/literal.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
@@ -96,18 +95,6 @@ TRESULTCODE Edit_Page(Worker& worker, TOPENHANDLE& handle, const TPAGEEDIT& edit
     return apply(state, row_edit, {worker.con, caller}) ? TRESULTCODE::OK : TRESULTCODE::ODBC_ERROR;
 }
 
-void Refuse_Edit(Worker& worker, const TTRANSDETAIL& handle, std::string_view label) {
-    const Caller caller = worker.caller();
-    const auto table = handle.table->definition.get();
-    const std::string prefix = std::string(std::string_view(worker.con.name)) + std::string(label);
-    const TREFUSEDACCESS access{.prefix = prefix,
-                                .object_name = table->name(),
-                                .comment = handle.comment,
-                                .bSendDebug = caller.debug_message,
-                                .TransactId = caller.requester};
-    worker.refuse(Refuse_Writing(*worker.con.database, *handle.table, access));
-}
-
 // --- of a browser
 
 namespace {
@@ -154,7 +141,7 @@ void edit_in_browser(Worker& worker, const m::o::DBSNV& request, const Action& a
     const bool needs_record = inserts || (request.Action == TBROWSEREDIT::UPDATE && request.Col < 1);
     if (!handle || (needs_record && request.value.kind() != global::TUNIVALKIND::REC))
         return worker.refuse({.result = TRESULTCODE::COMMAND_NOT_ACCEPT});
-    if (!handle->Det->may_write) return Refuse_Edit(worker, *handle->Det, action.name);
+    if (const auto refusal = Check_Handle(worker, *handle, action.name, Need::write)) return worker.refuse(*refusal);
 
     const bool is_gone = handle->browser->condition != empty_condition && !handle->browser->has_result();
     if (is_gone && !inserts) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);

@@ -22,7 +22,4 @@ struct TPAGEEDIT {
 // thread's last SQL error for any other failure. The handle may write; unless it inserts, it has its result.
 mess32::TRESULTCODE Edit_Page(Worker& worker, TOPENHANDLE& handle, const TPAGEEDIT& edit);
 
-// Answers and reports an edit of a handle that may only read.
-void Refuse_Edit(Worker& worker, const TTRANSDETAIL& handle, std::string_view label);
-
 } // namespace utility

@@ -12,9 +12,10 @@ namespace {
 
 bool is_ending(const TCONDETAIL& worker) { return worker.state == DIE || worker.state == ZOMBIE; }
 
-// What still waits is meant for the connection as it is, so nobody may take it for something else.
+// What still waits is meant for the connection as it is, so nobody may take it for something else. One that is closed is as
+// good as any other: its next request opens it.
 TCONNECTSTATE state_at_rest(TCONDETAIL& worker) {
-    return !Is_Not_Open(worker) && worker.handles.count() == 0 && worker.MsgQueue.Length() == 0 ? AVAIL : NORMAL;
+    return worker.handles.count() == 0 && worker.MsgQueue.Length() == 0 ? AVAIL : NORMAL;
 }
 
 // Made before the database's lock is taken: tells of a new connection that can be chosen once the lock is left.
@@ -38,24 +39,17 @@ void Hand_Out(TCONDETAIL& worker) {
 
 void Note_Queued(TCONDETAIL& worker) {
     const synchro::Guard guard(worker.database->lock);
-    if (worker.state == AVAIL) worker.state = NORMAL;
+    if (worker.state == AVAIL || worker.state == LIVE) worker.state = NORMAL;
 }
 
-void Note_Opened_Ahead(TCONDETAIL& worker) {
+void Note_Opened(TCONDETAIL& worker) {
     const FirstUse first_use(worker);
     const synchro::Guard guard(worker.database->lock);
-    if (worker.state == INIT && worker.MsgQueue.Length() == 0) worker.state = AVAIL;
+    if (worker.state == INIT) worker.state = worker.busy ? NORMAL : state_at_rest(worker);
 }
 
-// A connection of a pool may have been handed to a further request meanwhile, and is chosen in either state. An independent one
-// is handed out, and used again, only when it is available.
 void Note_Served(TCONDETAIL& worker) {
     const FirstUse first_use(worker);
-    const synchro::Guard guard(worker.database->lock);
-    if (!is_ending(worker)) worker.state = worker.state == LIVE && !worker.is_independent() ? NORMAL : state_at_rest(worker);
-}
-
-void Note_Repaired(TCONDETAIL& worker) {
     const synchro::Guard guard(worker.database->lock);
     if (!is_ending(worker) && worker.state != LIVE) worker.state = state_at_rest(worker);
 }

@@ -2,12 +2,9 @@
 //
 //     operation           who                from                 to
 //     Hand_Out            intake             AVAIL, NORMAL        LIVE
-//     Note_Queued         whoever queues     AVAIL                NORMAL
-//     Note_Opened_Ahead   its thread         INIT                 AVAIL, unless a request waits
-//     Note_Served         its thread         INIT, AVAIL, NORMAL  AVAIL when it is open, without handles and requests;
-//                                                                 else NORMAL
-//                                            LIVE                 NORMAL; an independent one as from the others
-//     Note_Repaired       its thread, idle   INIT, AVAIL, NORMAL  as `Note_Served`
+//     Note_Queued         whoever queues     AVAIL, LIVE          NORMAL
+//     Note_Opened         its thread         INIT                 NORMAL when a request has opened it, else as `Note_Served`
+//     Note_Served         its thread         INIT, AVAIL, NORMAL  AVAIL without handles and requests, else NORMAL
 //     Note_Unused         its thread, idle   INIT, LIVE           NORMAL when its time is over
 //                                            AVAIL, NORMAL        ZOMBIE when its time is over; else a transaction's
 //                                                                 goes back to the pool's keys, AVAIL
@@ -27,9 +24,9 @@ struct TCONDETAIL;
 
 ENUMERATION(TCONNECTSTATE, std::uint8_t,
             INIT,   // not opened yet, or closed while the process is not active
-            AVAIL,  // open and free
-            NORMAL, // open, with handles or just used
-            LIVE,   // handed to a request: it is not closed for idleness before that has been executed
+            AVAIL,  // free; its next request opens it if need be
+            NORMAL, // with handles or requests
+            LIVE,   // handed to a request that is on its way
             DIE,    // ends after the current request
             ZOMBIE) // has left its database's registry
 
@@ -39,12 +36,11 @@ void Hand_Out(TCONDETAIL& worker);
 // Since the connection was chosen for the request, it may have become free.
 void Note_Queued(TCONDETAIL& worker);
 
-void Note_Opened_Ahead(TCONDETAIL& worker);
+// It can be chosen from now on, however long the request takes that has opened it.
+void Note_Opened(TCONDETAIL& worker);
 
-// After every request, executed or refused.
+// After every request, executed or refused, and after a repair between two requests.
 void Note_Served(TCONDETAIL& worker);
-
-void Note_Repaired(TCONDETAIL& worker);
 
 // It has been closed, and is opened again when the process is active.
 void Note_Standby(TCONDETAIL& worker);

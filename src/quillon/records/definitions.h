@@ -63,17 +63,33 @@ struct TTABLEDEFINITION {
     std::uint8_t access_right() const { return table.access_right; }
 };
 
-// What the database has said about a table's columns, with the definitions that it was asked for.
+// What says where the rows of a table are, and what they look like.
+struct TTABLEDEFINITIONS {
+    std::shared_ptr<const TTABLEDEFINITION> table;
+    std::shared_ptr<const CSTRUCTTYPDETAIL> structure; // null: the kernel has not defined it
+};
+
+// Whether rows of the earlier definitions are still right by the later ones: in the same table, by the same keys and in the
+// same columns, behind which there may be new ones. A structure that is withdrawn changes nothing; one that was unknown does.
+bool Still_Hold(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later);
+
+// What a database has said about a table's columns, with the definitions that it was asked for.
 struct TTABLECOLUMNS {
     std::shared_ptr<const TTABLEDEFINITION> table;
     std::shared_ptr<const CSTRUCTTYPDETAIL> structure;       // null: the kernel has not defined it
     std::string qualified_name;                              // as SQL texts write it
     std::vector<nrstruct_sql::TCOLUMNDESCRIPT> descriptions; // one for each column of the structure
+    krvu::sbutf8::BOUNDED_32 data_source = {}, user = {};    // by which the database was reached
+
+    TTABLEDEFINITIONS definitions() const { return {table, structure}; }
+    bool are_of(const nrstruct_sql::TDBCONNECTION& connection) const {
+        return data_source == connection.data_source && user == connection.user;
+    }
 };
 
-// How the database stores a table, with the definition that it was asked for.
+// How a database stores a table, with the columns that it has named.
 struct TTABLESTORAGE {
-    std::shared_ptr<const TTABLEDEFINITION> table;
+    std::shared_ptr<const TTABLECOLUMNS> columns;
     bool is_index_organized = false;
 };
 
@@ -81,7 +97,8 @@ struct TTABLEDETAIL {
     TTABLEDETAIL(std::uint32_t object_id, TTABLEDEFINITION first_definition)
         : id(object_id), definition(std::move(first_definition)) {}
 
-    // Those that were read for the table and structure as they are defined now; null when the database is to be asked again.
+    TTABLEDEFINITIONS definitions() const; // of this moment
+    // Those that were read for them; null when the database is to be asked again.
     std::shared_ptr<const TTABLECOLUMNS> current_columns() const;
 
     const std::uint32_t id;

@@ -96,6 +96,12 @@ std::string_view Close_Label(THANDLEKIND kind) {
 TTRANSDETAIL::TTRANSDETAIL(const THANDLEFACTS& facts, std::shared_ptr<TCONDETAIL> its_worker)
     : THANDLEFACTS(facts), worker(std::move(its_worker)) {}
 
+bool TTRANSDETAIL::may_write_now() const {
+    if (!may_write || !table) return may_write;
+    const auto present = Find_Table(table->id);
+    return present && present->definition.get()->access_right() == TTABLEDEFINITION::read_and_write;
+}
+
 std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id) { return find(id, "Find1 (TRUE)", "Find1 (FALSE)"); }
 std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id) { return find(id, "Find2 (TRUE)", "Find2 (FALSE)"); }
 

@@ -45,12 +45,12 @@ struct THANDLEFACTS {
     const THANDLEKIND kind = THANDLEKIND::SQL_DATABASE;
     // The database transaction that the handle works in: the id of its connection, which is above 0 only inside of one.
     const std::int32_t dbTransId = 0;
-    const std::shared_ptr<TTABLEDETAIL> table = {}; // of the last three kinds
+    const std::shared_ptr<TTABLEDETAIL> table = {}; // null for a database and a connect string
     const std::string name = {};                    // of what was opened; a connect string without its password
     const std::string comment = {};                 // of the request, as the next two
     const m::db::TOWNER owner = {};                 // on whose behalf the handle works
     const std::uint32_t user = 0;                   // of a browser: who has opened it
-    const bool may_write = false;
+    const bool may_write = false;                   // as it was opened; ask `may_write_now` before a write
 };
 
 struct TTRANSDETAIL : THANDLEFACTS {
@@ -59,6 +59,8 @@ struct TTRANSDETAIL : THANDLEFACTS {
     const std::shared_ptr<TCONDETAIL> worker;
 
     bool is_in_transaction() const { return kind != THANDLEKIND::TRANSACTION && dbTransId > 0; }
+    // Its table's right may have been taken away since.
+    bool may_write_now() const;
 
     std::atomic<bool> Doomed = false;         // it is to be closed: who sets it queues the close
     std::atomic<bool> bBindIn = false;        // its statement takes parameters

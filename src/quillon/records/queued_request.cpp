@@ -50,6 +50,7 @@ TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
 
 bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request) {
     const std::optional<std::int32_t> opening = opened_id(*request);
+    if (!request->database) request->database = worker.database->definition.get();
     {
         // Since the connection was chosen for the request, it may be about to end.
         const synchro::Guard guard(worker.database->lock);

@@ -42,6 +42,9 @@ struct TMSGQUEUEEL {
     std::unique_ptr<m::CMESSAGE> message;
     TREQUESTKIND kind; // of its class, unless the sender knows better
     std::shared_ptr<TTABLEDETAIL> table;
+    // As they were when the request came; what is defined later does not change what it means.
+    std::shared_ptr<const TDBDEFINITION> database;
+    TTABLEDEFINITIONS definitions;                  // of its table, or of its handle's
     std::shared_ptr<TTRANSDETAIL> handle;           // the worker looks in its own table whether it is still open
     std::unique_ptr<platform::NamelessFile> upload; // the bytes of a BLOB that has come in blocks
     std::shared_ptr<const TREFRESHBATCH> refresh;

@@ -22,7 +22,7 @@ TOPENHANDLE* handle_for_writing(Worker& worker, const TMSGQUEUEEL& request, TCON
     TOPENHANDLE* const handle = worker.handle();
     if (!handle) {
         worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
-    } else if (!handle->Det->may_write) {
+    } else if (!handle->Det->may_write_now()) {
         Refuse_On_Handle(worker, {.result = TRESULTCODE::EDIT_DISABLE}, *handle->Det, request);
     } else if (!worker.is_ready_for(*handle)) {
         worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);

@@ -20,6 +20,7 @@ THANDLEFACTS facts_of(const TCONDETAIL& con, const TMSGQUEUEEL& request) {
         return THANDLEFACTS{.id = fields.TransactId,
                             .kind = kind,
                             .dbTransId = dbTransId,
+                            .table = request.table,
                             .name = std::move(name),
                             .comment = std::string(fields.Comment),
                             .owner = fields.idOwner,
@@ -71,7 +72,7 @@ Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::
     handle.Det->bBindIn = script.has_parameters;
 
     nrstruct_sql::ScriptText allowed = script;
-    allowed.reading_only = !handle.Det->may_write && handle.Det->kind != THANDLEKIND::TRANSACTION;
+    allowed.reading_only = !handle.Det->may_write_now() && handle.Det->kind != THANDLEKIND::TRANSACTION;
     worker.at(position++);
     nrstruct_sql::PreparedScript prepared = PrepareSqlStmt(allowed, con, worker.caller());
     worker.at(position);
@@ -112,8 +113,7 @@ void Answer_Rows(Worker& worker, std::int32_t TransactId, const Refusal& outcome
 
 void Refuse_On_Handle(Worker& worker, const Refusal& refusal, const TTRANSDETAIL& handle, const TMSGQUEUEEL& request) {
     worker.refuse(refusal);
-    const bool is_on_table = handle.kind == THANDLEKIND::SQL_TABLE || handle.table;
-    if (refusal.result != TRESULTCODE::EDIT_DISABLE || !is_on_table) return;
+    if (refusal.result != TRESULTCODE::EDIT_DISABLE || !handle.table) return;
     const TREQUESTFIELDS fields = request.fields();
     const std::string operation = std::string(worker.con.name) + std::string(enumeration::image(request.kind));
     const std::string comment = Connection_Text(worker.con);

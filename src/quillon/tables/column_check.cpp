@@ -45,26 +45,18 @@ void log_differences(const TDBCONNECTION& connection, const TTABLECOLUMNS& colum
                            std::string(definition.name()) + ")" + text);
 }
 
-} // namespace
-
-std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, const TDBDETAIL& database,
-                                                        TDBCONNECTION& connection, const Caller& caller, AskDatabase ask) {
-    const auto known = [&]() -> std::shared_ptr<const TTABLECOLUMNS> {
-        auto columns = ask == AskDatabase::always ? nullptr : table.current_columns();
-        return columns && columns->table->database_id() == database.id ? std::move(columns) : nullptr;
-    };
-    if (auto columns = known()) return columns;
-    const synchro::Guard guard(table.catalogue_lock);
-    if (auto columns = known()) return columns; // somebody has asked meanwhile
-
-    TTABLECOLUMNS columns;
-    columns.table = table.definition.get();
-    columns.structure = Find_Structure(columns.table->table.structure_id);
-    const auto schema = database.definition.get()->connection.user_name;
-    const auto& name = columns.table->table.table_name;
-    columns.qualified_name = Qualified_Table_Name(connection, schema, name);
+// Null when the database cannot say them.
+std::shared_ptr<const TTABLECOLUMNS> read_columns(const TTABLEDEFINITIONS& definitions, TDBCONNECTION& connection,
+                                                  const Caller& caller) {
+    const auto& name = definitions.table->table.table_name;
+    TTABLECOLUMNS columns{.table = definitions.table,
+                          .structure = definitions.structure,
+                          .qualified_name = Qualified_Table_Name(connection, connection.user, name),
+                          .descriptions = {},
+                          .data_source = connection.data_source,
+                          .user = connection.user};
     if (columns.structure) {
-        auto catalogue = GetColumnDescript(connection, schema, name, columns.structure->columns, false, caller);
+        auto catalogue = GetColumnDescript(connection, connection.user, name, columns.structure->columns, false, caller);
         if (!catalogue) {
             if (threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty())
                 threadvalue_errormsg::Set_SQL_Error(0,
@@ -74,15 +66,49 @@ std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, con
         columns.descriptions = std::move(catalogue->descriptions);
         log_differences(connection, columns);
     }
-    auto result = std::make_shared<const TTABLECOLUMNS>(std::move(columns));
-    if (result->table->database_id() == database.id) table.columns.set(result);
-    return result;
+    return std::make_shared<const TTABLECOLUMNS>(std::move(columns));
+}
+
+} // namespace
+
+std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, const TDBDETAIL& database,
+                                                        TDBCONNECTION& connection, const Caller& caller, AskDatabase ask) {
+    const auto known = [&]() -> std::shared_ptr<const TTABLECOLUMNS> {
+        auto columns = ask == AskDatabase::always ? nullptr : table.current_columns();
+        return columns && columns->table->database_id() == database.id && columns->are_of(connection) ? columns : nullptr;
+    };
+    if (auto columns = known()) return columns;
+    const synchro::Guard guard(table.catalogue_lock);
+    if (auto columns = known()) return columns; // somebody has asked meanwhile
+    const TTABLEDEFINITIONS definitions = table.definitions();
+    if (definitions.table->database_id() != database.id) {
+        Db_Log(connection, "Table " + std::string(definitions.table->name()) + " has moved to another database");
+        return nullptr;
+    }
+    auto columns = read_columns(definitions, connection, caller);
+    if (columns) table.columns.set(columns);
+    return columns;
+}
+
+bool Renew_Columns(WorkerConnection& worker, TOPENHANDLE& handle) {
+    if (handle.columns->are_of(worker.con)) return true;
+    auto columns = read_columns(handle.columns->definitions(), worker.con, worker.caller());
+    if (!columns) return false;
+    handle.columns = std::move(columns);
+    return true;
+}
+
+bool Has_Moved(const TTABLEDETAIL& table, const TDBDETAIL& database) {
+    return table.definition.get()->database_id() != database.id;
 }
 
 Refusal After_Failed_Check(const Worker& worker, const TTABLEDETAIL& table) {
     using enum mess32::TRESULTCODE;
     const bool is_lost = worker.is_repaired() || Is_Not_Open(worker.con);
-    return {.result = is_lost ? QLN_CONNECTION_BROKEN_ERROR : FATAL_ERROR,
+    const bool has_moved = Has_Moved(table, *worker.con.database);
+    return {.result = has_moved ? STRUCT_CHANGE
+                      : is_lost ? QLN_CONNECTION_BROKEN_ERROR
+                                : FATAL_ERROR,
             .object_id = table.id,
             .object_name = std::string(table.definition.get()->name())};
 }

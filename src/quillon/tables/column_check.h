@@ -17,14 +17,20 @@ enum class AskDatabase : bool { when_changed, always };
 // stay then, but the next check asks again. Columns that do not fit are logged. While the kernel has not defined the structure,
 // there are no columns, and the database is not asked.
 //
-// The connection is one of that database, on the calling thread. What another database than the table's own says is not kept: a
-// request may have been on its way while the table was moved.
+// The connection is one of that database, on the calling thread. A table that has moved to another one has no columns there: a
+// request may have been on its way meanwhile.
 std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, const TDBDETAIL& database,
                                                         nrstruct_sql::TDBCONNECTION& connection,
                                                         const nrstruct_sql::Caller& caller,
                                                         AskDatabase ask = AskDatabase::when_changed);
 
-// Why a browser cannot show a table whose check has failed.
+// Fills the slot `renew_columns` (worker/connection.h). The handle keeps the definitions that it was opened by.
+bool Renew_Columns(WorkerConnection& worker, TOPENHANDLE& handle);
+
+// Since the request was sent to this database.
+bool Has_Moved(const TTABLEDETAIL& table, const TDBDETAIL& database);
+
+// Why a table cannot be opened whose check has failed.
 Refusal After_Failed_Check(const Worker& worker, const TTABLEDETAIL& table);
 
 // The names of columns, each with a "," behind it.

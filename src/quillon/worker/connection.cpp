@@ -43,7 +43,7 @@ void WorkerConnection::set_context(TCONTEXTKIND kind, std::int32_t handle_id, co
 }
 
 void WorkerConnection::set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle) {
-    con.only_reads = !handle.may_write && handle.kind != THANDLEKIND::TRANSACTION;
+    con.only_reads = !handle.may_write_now() && handle.kind != THANDLEKIND::TRANSACTION;
     set_context(kind, handle.id, handle.owner);
 }
 
@@ -53,7 +53,9 @@ bool WorkerConnection::may_connect() const { return May_Connect(con.parameters()
 
 bool WorkerConnection::open(std::string_view text, bool no_report) {
     const TLOGIN login = con.login();
-    return OpenDatabase(login.data_source, con, login.user, login.password, text, no_report);
+    const bool is_open = OpenDatabase(login.data_source, con, login.user, login.password, text, no_report);
+    if (!is_where_sent()) Retry = false; // what was interrupted does not start again in another place
+    return is_open;
 }
 
 bool WorkerConnection::connect_patiently(std::string_view text) {
@@ -84,9 +86,39 @@ bool WorkerConnection::connect_patiently(std::string_view text) {
 bool WorkerConnection::Connect_With_Retries(Attempts attempts, std::string_view text) {
     const bool is_open = attempts == Attempts::once ? may_connect() && open(text, false) : connect_patiently(text);
     if (!is_open) return false;
+    Note_Opened(con);
     seen_generation_ = con.database->reconnect_generation;
     set_context(TCONTEXTKIND::INTERNAL_INIT, con.connect_id, context_.owner());
     return true;
+}
+
+// --- when the database has moved
+
+bool WorkerConnection::is_logged_in_as(const TDBDEFINITION& definition) const {
+    return con.data_source == definition.connection.data_source && con.user == definition.connection.user_name;
+}
+
+bool WorkerConnection::is_where_sent() const {
+    return con.is_independent() || !request_database_ || is_logged_in_as(*request_database_);
+}
+
+bool WorkerConnection::has_begun_transaction() const { return transaction() && (con.has_work || !has_ended_transaction_); }
+
+// Takes nothing from the clients but the results that are open.
+void WorkerConnection::log_in_anew() {
+    Db_Log(con, std::string(con.name) + "the database has another data source or user, logging in anew");
+    commit_pending_changes(con);
+    CloseDatabase(con, true);
+    if (!Connect_With_Retries(Attempts::once, "Reconnect after a new definition")) return;
+    con.handles.iterate([&](TOPENHANDLE& handle) { handle.opening = con.opening; });
+}
+
+void WorkerConnection::Follow_Database(const TMSGQUEUEEL* request) {
+    const auto defined = con.database->definition.get();
+    request_database_ = request && request->database ? request->database : defined;
+    if (!is_where_sent() && !Is_Not_Open(con) && !is_logged_in_as(*defined) && !has_begun_transaction()) log_in_anew();
+    if (request && request->kind == TREQUESTKIND::DB_TRANS_OPEN) has_ended_transaction_ = false;
+    if (request && request->kind == TREQUESTKIND::DB_TRANS_CONTROL) has_ended_transaction_ = true;
 }
 
 void WorkerConnection::sleep(std::chrono::milliseconds time) const {
@@ -141,10 +173,20 @@ Readiness WorkerConnection::make_ready() {
         trace(transaction_lost);
         return Readiness::lost;
     }
-    if (!Is_Not_Open(con)) return Readiness::ready;
-    const bool is_open = is_new() ? Connect_With_Retries(Attempts::once, con.comment)
-                                  : repair_closed("Non-transactional connection broken, trying to repair");
-    return is_open ? Readiness::ready : Readiness::not_opened;
+    const bool is_open =
+        !Is_Not_Open(con) || (is_new() ? Connect_With_Retries(Attempts::once, con.comment)
+                                       : repair_closed("Non-transactional connection broken, trying to repair"));
+    return is_open && suits_request() ? Readiness::ready : Readiness::not_opened;
+}
+
+// After another login: what was asked of the old place is not done in the new one, and its handle needs the columns from there.
+bool WorkerConnection::suits_request() {
+    if (con.auto_commit && !is_where_sent()) {
+        threadvalue_errormsg::Set_SQL_Error(0, "the database has moved since the request was sent");
+        return false;
+    }
+    TOPENHANDLE* const handle = con.handles.find(handle_id_);
+    return !handle || !handle->columns || !renew_columns || renew_columns(*this, *handle);
 }
 
 bool WorkerConnection::is_ready_for(TOPENHANDLE& handle) {

@@ -83,6 +83,10 @@ public:
     // The text says in reports for whom the connection is opened.
     bool Connect_With_Retries(Attempts attempts, std::string_view text);
 
+    // Before each request, and with null while there is none: when the database has got another data source or user since the
+    // login, logs in anew. A database transaction that has begun ends where it is first, and so do requests that came before.
+    void Follow_Database(const TMSGQUEUEEL* request);
+
     // A closed connection of a database that is switched off. What is asked of it, `refuse_off` answers with `QLN_OFF`; a
     // handle that is to be closed is closed.
     bool is_off() const;
@@ -114,6 +118,11 @@ private:
     // connect.cpp
     const TTRANSDETAIL* transaction() const; // that is open on the connection; null when there is none
     bool is_new() const;
+    bool suits_request();
+    bool is_logged_in_as(const TDBDEFINITION& definition) const;
+    bool is_where_sent() const; // where the database was when the request came
+    bool has_begun_transaction() const;
+    void log_in_anew();
     bool may_connect() const;
     bool open(std::string_view text, bool no_report);
     bool connect_patiently(std::string_view text);
@@ -142,6 +151,12 @@ private:
     bool Reopened = false;
     bool ReopenTrans = false; // a repair may take the connection of a database transaction, too
     std::int32_t seen_generation_;
+    std::shared_ptr<const TDBDEFINITION> request_database_; // as it was defined when the request came
+    bool has_ended_transaction_ = false;                    // since the client's database transaction was opened
 };
+
+// Reads the columns of a handle's table anew when they were read with another login than the connection has. False, with the
+// reason as the thread's last SQL error, when the database cannot say them. The tables fill the slot at start.
+inline bool (*renew_columns)(WorkerConnection& worker, TOPENHANDLE& handle) = nullptr;
 
 } // namespace utility

@@ -115,7 +115,7 @@ void WorkerConnection::Recheck_Connection(bool is_idle) {
         con.reopened = false; // the others know already
         con.broken = false;
         if (!is_idle) return;
-        Note_Repaired(con);
+        Note_Served(con);
         trace_availability("[B]");
     } else {
         CloseDatabase(con, true);

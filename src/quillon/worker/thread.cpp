@@ -29,7 +29,6 @@ public:
         if (con_.debug) Log_Request_Error(con_, "beginning");
         const std::string text = "<Preinit" + number::image(con_.number) + ">";
         if (first_connect == FirstConnect::by_first_request || worker_.Connect_With_Retries(Attempts::several, text)) {
-            if (first_connect == FirstConnect::at_once) Note_Opened_Ahead(con_);
             while (serve()) {
             }
         } else {
@@ -49,6 +48,7 @@ private:
     bool serve() {
         const auto request = next_request();
         worker_.Recheck_Connection(!request);
+        worker_.Follow_Database(request.get());
         if (!request) return stays_idle();
         if (worker_.is_off()) {
             worker_.refuse_off(*request);

@@ -37,6 +37,8 @@ public:
 
     // --- the request that is executed
 
+    const TMSGQUEUEEL& request() const { return *request_; }
+
     // The open handle that it names. Null when that was closed after the request had been queued.
     TOPENHANDLE* handle() const;
 

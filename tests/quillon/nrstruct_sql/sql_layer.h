@@ -44,7 +44,7 @@ public:
         if (!open()) throw std::runtime_error("cannot open " + data_source_ + ": " + connection.last_error);
     }
 
-    bool open() { return nrstruct_sql::OpenDatabase(data_source_, connection, "user", "password", "opening", false); }
+    bool open() { return nrstruct_sql::OpenDatabase(data_source_, connection, "", "", "opening", false); }
 
     bool repair(const nrstruct_sql::Statement& failed) override {
         asked.push_back(connection.last_error + (failed ? " (statement)" : " (connection)"));

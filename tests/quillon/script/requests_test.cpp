@@ -9,11 +9,15 @@ namespace {
 
 class Scripts : public ScriptRun {
 protected:
+    ~Scripts() override { tables().Clear(); }
+
     static std::shared_ptr<TTABLEDETAIL> table(std::uint8_t access_right) {
         TTABLEDEFINITION definition;
         definition.object.item.object_name = "PUMPS";
         definition.table.access_right = access_right;
-        return std::make_shared<TTABLEDETAIL>(900U, definition);
+        const auto defined = std::make_shared<TTABLEDETAIL>(900U, definition);
+        tables().Insert({900U, defined});
+        return defined;
     }
     static std::unique_ptr<m::db::CSQL_CONNECTMSG> connect_request(std::int32_t id = handle, std::string_view string = "") {
         auto message = ScriptRun::connect_request(id);

@@ -43,10 +43,11 @@ TEST_F(Requests, LeaveTheConnectionAsOthersNeedIt) {
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     driver.calls();
 
-    // It is available when nobody has a handle on it and nothing waits for it.
-    worker.con.state = TCONNECTSTATE::LIVE;
+    // It is available when nobody has a handle on it and nothing is on its way to it.
+    Hand_Out(worker.con);
     worker.After_Request();
-    EXPECT_EQ(worker.con.state, TCONNECTSTATE::NORMAL);
+    EXPECT_EQ(worker.con.state, TCONNECTSTATE::LIVE);
+    Note_Queued(worker.con);
     worker.After_Request();
     EXPECT_EQ(worker.con.state, TCONNECTSTATE::AVAIL);
     auto waiting = statement(1, 7);

@@ -73,8 +73,8 @@ TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
     platform::Thread thread = Start_Worker(worker, FirstConnect::by_first_request);
     queue(*worker, start_of_transaction(40));
     EXPECT_EQ(result_of(40), TRESULTCODE::DATABASE_OPEN_ERROR);
-    while (worker->state != TCONNECTSTATE::AVAIL) std::this_thread::yield();
-    EXPECT_EQ(worker->connect_id, -3);
+    while (worker->connect_id != -3) std::this_thread::yield();
+    EXPECT_EQ(worker->state, TCONNECTSTATE::AVAIL);
     define("off");
     thread.join();
     EXPECT_EQ(worker->state, TCONNECTSTATE::ZOMBIE);
@@ -88,7 +88,7 @@ TEST_F(Threads, CanBeChosenAfterTheyHaveRefusedTheirFirstRequest) {
     for (const std::int32_t id : {1, 2}) queue(*worker, statement(id, 40));
     platform::Thread thread = Start_Worker(worker, FirstConnect::by_first_request);
     for (const std::int32_t id : {1, 2}) EXPECT_EQ(result_of(id), TRESULTCODE::QLN_OFF);
-    EXPECT_EQ(worker->state, TCONNECTSTATE::NORMAL);
+    while (worker->state != TCONNECTSTATE::AVAIL) std::this_thread::yield();
     worker->MsgQueue.Close();
     thread.join();
 }

@@ -11,13 +11,13 @@ namespace utility {
 using mess32::TRESULTCODE;
 
 TOPENEDTABLE Open_Table_Connect(Worker& worker, const std::shared_ptr<TTABLEDETAIL>& table, const TTABLECONNECT& connect) {
-    const TOPENEDTABLE failed{.result = TRESULTCODE::DATABASE_OPEN_ERROR};
+    constexpr TRESULTCODE failed = TRESULTCODE::DATABASE_OPEN_ERROR;
     worker.con.comment = connect.description;
     worker.at(U_DATABASECONNECT(1));
-    if (worker.make_ready() != Readiness::ready) return failed;
+    if (worker.make_ready() != Readiness::ready) return {.result = failed};
     worker.at(U_DATABASECONNECT(4));
     auto columns = Test_Table_Columns(*table, *worker.con.database, worker.con, worker.caller());
-    if (!columns) return failed;
+    if (!columns) return {.result = Has_Moved(*table, *worker.con.database) ? TRESULTCODE::STRUCT_CHANGE : failed};
 
     worker.at(U_DATABASECONNECT(5));
     const TTABLEDEFINITION& definition = *columns->table;

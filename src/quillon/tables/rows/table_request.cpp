@@ -4,6 +4,7 @@
 #include <atomic>
 #include <utility>
 
+#include "quillon/records/db_log.h"
 #include "quillon/tables/rows/logical_connect.h"
 #include "quillon/worker/close.h"
 #include "values/global/record.h"
@@ -22,15 +23,42 @@ std::int32_t own_handle_id() {
     return static_cast<std::int32_t>(first + (++count & most));
 }
 
-} // namespace
-
-Refusal Refuse_Writing(TDBDETAIL& database, const TTABLEDETAIL& table, TREFUSEDACCESS access) {
+Refusal Refuse_Writing(TDBDETAIL& database, const TTABLEDETAIL& table, const TREFUSEDACCESS& access) {
     if (table.definition.get()->access_right() == TTABLEDEFINITION::read_and_write) {
         Report_Read_Only(database, access);
     } else {
         Report_Access_Denied(database, access, Need::write, CommentForm::opened_in);
     }
     return {.result = TRESULTCODE::EDIT_DISABLE};
+}
+
+// A direct request has opened its handle itself, by what is defined now.
+bool do_definitions_hold(const TMSGQUEUEEL& request, const TOPENHANDLE& handle) {
+    const TTABLEDEFINITIONS &sent = request.definitions, opened = handle.columns->definitions();
+    if (!sent.table) return true; // not by a client
+    const std::shared_ptr<TTABLEDETAIL>& table = handle.Det->table;
+    return Find_Table(table->id) == table && (request.handle ? Still_Hold(opened, sent) : Still_Hold(sent, opened));
+}
+
+} // namespace
+
+std::optional<Refusal> Check_Handle(const Worker& worker, const TOPENHANDLE& handle, std::string_view operation, Need need) {
+    const TMSGQUEUEEL& request = worker.request();
+    const TTRANSDETAIL& Det = *handle.Det;
+    const std::string prefix = std::string(std::string_view(worker.con.name)).append(operation);
+    if (!do_definitions_hold(request, handle)) {
+        Db_Log(worker.con, prefix + " - the definition of table " + Det.name + " has changed, the request is refused");
+        return Refusal{.result = TRESULTCODE::STRUCT_CHANGE};
+    }
+    if (need == Need::read || Det.may_write_now()) return std::nullopt;
+    const auto table = Det.table->definition.get();
+    const TREQUESTFIELDS fields = request.fields();
+    return Refuse_Writing(*worker.con.database, *Det.table,
+                          {.prefix = prefix,
+                           .object_name = table->name(),
+                           .comment = request.handle ? std::string_view(Det.comment) : fields.Comment,
+                           .bSendDebug = fields.bSendDebug,
+                           .TransactId = fields.TransactId});
 }
 
 TableRequest::TableRequest(Worker& worker, const m::db::TDBCTRLREC& request, std::shared_ptr<TTABLEDETAIL> table,
@@ -59,8 +87,7 @@ std::optional<Refusal> TableRequest::open(TRESULTCODE without_right) {
     if (request_.bDbsOperation) {
         if (auto refusal = open_own_handle()) return refusal;
     }
-    if (!is_reading() && !handle_->Det->may_write) return Refuse_Writing(*con_.database, *table_, refused_access());
-    return std::nullopt;
+    return Check_Handle(worker_, *handle_, enumeration::image(kind_), is_reading() ? Need::read : Need::write);
 }
 
 std::optional<Refusal> TableRequest::open_own_handle() {

@@ -23,9 +23,10 @@
 
 namespace utility {
 
-// Reports why a handle that may not write is refused, and gives the refusal. The prefix is the operation behind the name of
-// its connection.
-Refusal Refuse_Writing(TDBDETAIL& database, const TTABLEDETAIL& table, TREFUSEDACCESS access);
+// Before a request works on the rows of a handle's table: none when the definitions by which the handle was opened are still
+// those that the request was sent under, and the handle has the right that it needs. Otherwise why it is refused, which is
+// logged as that of this operation.
+std::optional<Refusal> Check_Handle(const Worker& worker, const TOPENHANDLE& handle, std::string_view operation, Need need);
 
 class TableRequest {
 public:
