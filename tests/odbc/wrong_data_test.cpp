@@ -73,7 +73,7 @@ TEST_P(WrongData, OfAnotherTypeIsConvertedRightlyOrNotAtAll) {
         {sqlite, "INTEGER", "'abc'", INT, error},
         {postgresql, "INTERVAL", "'2 days -01:30:00.5'", TMR, value(TMR, 167399.5)},
         {postgresql, "INTERVAL", "'1 month'", TMR, error},
-        {postgresql, "DATE", "'infinity'", TMA, null(TMA)},
+        {postgresql, "DATE", "'infinity'", TMA, error},
         {mariadb, "BIGINT UNSIGNED", "18446744073709551615", INT, error},
         {mariadb, "BIT(1)", "1", BO, value(BO, 1)},
         {mariadb, "BIT(1)", "1", RE, value(RE, 1)},

@@ -104,7 +104,8 @@ TEST_F(OnPostgresql, AnotherUserHasAnotherSchema) {
     log_in_as(first);
     expect_outcomes({{"insert OWN (1)", "OK"}, {"open h OWN", "OK"}, {"browse b OWN 10 edit", "editable"}});
     log_in_as(second);
-    expect_outcomes({{"insert OWN (2)", "OK"}, {"insert h (3)", "OK"}, {"add_row b (4, 0, 0)", "OK"}, {"next b", "3 ="}});
+    expect_outcomes(
+        {{"insert OWN (2)", "OK"}, {"insert h (3)", "OK"}, {"add_row b (4, 0, 0)", "OK"}, {"refresh b 1 10", "3 ="}});
     EXPECT_EQ(database.client("SELECT id FROM " + first + ".own;"), "1\n");
     EXPECT_EQ(database.client("SELECT id FROM " + second + ".own ORDER BY id;"), "2\n3\n4\n");
 }
