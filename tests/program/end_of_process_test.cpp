@@ -423,7 +423,7 @@ TEST_F(EndOfProcess, KernelIsKilledWhileTheProgramWaitsForSpace) {
 }
 
 TEST_F(EndOfProcess, WithoutAKernelInSharedMemory) {
-    const std::string port = KernelProcess("").port(); // its files stay
+    const std::string port = KernelProcess("await M.CCONNECTMESS\n").port(); // killed while it waits, so its files stay
     ASSERT_FALSE(std::filesystem::is_empty(settings_.shared_objects()));
     for (const std::string& options : {"/P:" + port, std::string()}) {
         QuillonProcess quillon(options);

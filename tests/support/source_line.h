@@ -8,7 +8,7 @@
 
 #include <unistd.h>
 
-// "/work/a_test.cpp:12", at least a line for each of the addresses " 0x..." that stand first in a text of this program, up to
+// "tests/a_test.cpp:12", at least a line for each of the addresses " 0x..." that stand first in a text of this program, up to
 // its next line end.
 inline std::string source_lines(std::string_view report) {
     const std::size_t start = report.find(" 0x");

@@ -1,5 +1,5 @@
-// Records that the system declares and no message of this program carries. Their meaning is not known here, so each is named by
-// its shape: an id is a U32, a word any 32 bits, a name a text of 64 bytes, a label one of 32 and a line one of 80.
+// Records that the system declares and no message carries. Quillon never reads them; only their layout matters. So each is
+// named by its shape: an id is a U32, a word any 32 bits, a name a text of 64 bytes, a label one of 32 and a line one of 80.
 #pragma once
 
 #include <array>

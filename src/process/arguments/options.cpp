@@ -72,9 +72,13 @@ void set_number(std::string_view value) {
 
 // --- actions of single options
 
+// Kinds of processes that some options treat in their own way.
+constexpr int time_zone_setter = 2, first_with_wide_console = 2, last_with_wide_console = 5;
+
 void show_help(std::string_view) {
     const int kind = static_cast<int>(prockind::Own_Kind);
-    arguments::Start_Message = cmdhelp::Show_Help(prockind::Own_Kind, kind >= 2 && kind <= 5 ? 160 : 80);
+    const bool is_wide = kind >= first_with_wide_console && kind <= last_with_wide_console;
+    arguments::Start_Message = cmdhelp::Show_Help(prockind::Own_Kind, is_wide ? 160 : 80);
 }
 
 template <bool on>
@@ -142,7 +146,7 @@ void set_servers(std::string_view names) {
 }
 
 void set_time_zone(std::string_view hours) {
-    if (static_cast<int>(prockind::Own_Kind) != 2) throw errors::RANGE_ERROR("no waiting time");
+    if (static_cast<int>(prockind::Own_Kind) != time_zone_setter) throw errors::RANGE_ERROR("no waiting time");
     nrcalendar::Set_Local_Offsets(in_range(whole_integer(hours), -12, 12) * 3600, nrcalendar::Summer_Time_Shift());
 }
 
@@ -167,7 +171,7 @@ void set_workstation(std::string_view value) {
 }
 
 void set_service_mode(std::string_view value) {
-    if (krvu::sfutf8::Char_Count(value) == 3) return; // that form has another meaning elsewhere
+    if (krvu::sfutf8::Char_Count(value) == 3) return; // "/XMLC" and the like are for other processes of the system
     arguments::Service_Mode = in_range(Get_Integer(value), 0, 4);
 }
 

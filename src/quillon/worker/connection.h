@@ -115,7 +115,7 @@ protected:
     void begin_request(const TREQUESTFIELDS& fields);
 
 private:
-    // connect.cpp
+    // connection.cpp
     const TTRANSDETAIL* transaction() const; // that is open on the connection; null when there is none
     bool is_new() const;
     bool suits_request();

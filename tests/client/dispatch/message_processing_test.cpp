@@ -274,8 +274,9 @@ TEST_F(MessageProcessing, HooksComeFirstAndLast) {
 TEST_F(MessageProcessing, ALongQueueRaisesItsThread) {
     const auto own_priority = [] { return getpriority(PRIO_PROCESS, static_cast<id_t>(gettid())); };
     static int raised = 0;
+    static const int usual = own_priority(); // above 0 under `nice`
     client::Process_Hook = [](unicom::Channel_Message&) {
-        raised += getpriority(PRIO_PROCESS, static_cast<id_t>(gettid())) < 0;
+        raised += getpriority(PRIO_PROCESS, static_cast<id_t>(gettid())) < usual;
     };
     if (!platform::set_thread_priority(platform::Priority::high)) GTEST_SKIP() << "the system forbids it here";
     platform::set_thread_priority(platform::Priority::normal);
@@ -284,7 +285,7 @@ TEST_F(MessageProcessing, ALongQueueRaisesItsThread) {
         for (int i = 0; i < waiting; ++i) receive(message<m::CUSERMESS>());
         process();
         EXPECT_EQ(std::exchange(raised, 0), expected);
-        EXPECT_EQ(own_priority(), 0);
+        EXPECT_EQ(own_priority(), usual);
     }
 }
 
