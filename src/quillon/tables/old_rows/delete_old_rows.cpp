@@ -9,6 +9,7 @@
 #include "quillon/nrstruct_sql/statement.h"
 #include "quillon/tables/rows/column_parameter.h"
 #include "values/nrcalendar/calendar.h"
+#include "values/nrcalendar/days.h"
 #include "values/nrcalendar/field_times.h"
 #include "values/nrcalendar/pictures.h"
 
@@ -28,26 +29,38 @@ std::string limit_text(TTIME limit, const TDBCONNECTION& connection) {
     return nrcalendar::Image(limit, mask, nrcalendar::Local_Offset());
 }
 
+// In the night in which summer time ends, the clock shows an hour twice. A limit in the first of the two would also take rows
+// of the second one, which are younger. So it is the last reading before both, which is no moment of either.
+TTIME limit_for(std::int32_t depth, const TDBCONNECTION& connection) {
+    constexpr TTIME millisecond = 0.001;
+    const TTIME limit = nrcalendar::Clock() - depth * 3600.0;
+    const std::int32_t zone = nrcalendar::Local_Offset();
+    if (connection.utc || nrcalendar::Repeated_Hour_Mark(limit, zone) != nrcalendar::RepeatedHourMark::First) return limit;
+    return nrcalendar::Summer_Period(limit, zone).Summer_End - nrcalendar::Summer_Time_Shift() - millisecond;
+}
+
+bool is_date(const TCOLUMNDESCRIPT& column) { return column.sql_type == SQL_DATE || column.sql_type == SQL_TYPE_DATE; }
+
 ParameterType limit_type(const TCOLUMNDESCRIPT& column, const TDBCONNECTION& connection) {
-    const bool is_date = column.sql_type == SQL_DATE || column.sql_type == SQL_TYPE_DATE;
     // A date with a time in it is refused.
-    return is_date ? Parameter_Type_Of(TCOLUMNKIND::TIMA) : Column_Parameter_Type(TCOLUMNKIND::TIMA, column, connection);
+    return is_date(column) ? Parameter_Type_Of(TCOLUMNKIND::TIMA)
+                           : Column_Parameter_Type(TCOLUMNKIND::TIMA, column, connection);
 }
 
 } // namespace
 
 bool Can_Hold_Time(const TCOLUMNDESCRIPT& column) {
-    constexpr std::int32_t mssql_time_of_day = -154;
+    constexpr std::int32_t mssql_time_with_zone = -155;
     const std::int32_t type = column.sql_type;
-    return Is_Not_Numeric_Type(type) && type != SQL_BIT && type != SQL_TIME && type != SQL_TYPE_TIME &&
-           type != mssql_time_of_day;
+    return is_date(column) || type == SQL_TIMESTAMP || type == SQL_TYPE_TIMESTAMP || type == mssql_time_with_zone ||
+           is_any_text_type(type);
 }
 
 bool ExecPeriodicDelete(std::string_view text, TDBCONNECTION& connection, std::int32_t depth,
                         const TCOLUMNDESCRIPT& time_column, const Caller& caller) {
     const Operation operation{connection, caller};
     const SqlText sql(text);
-    global::TUNIVAL limit(global::TUNIVALKIND::TMA, nrcalendar::Clock() - depth * 3600.0);
+    global::TUNIVAL limit(global::TUNIVALKIND::TMA, limit_for(depth, connection));
     limit.status = global::TSTATUSBIT::VALID;
     // With a later limit in its place, the zero dates of databases would go although they are within the depth.
     if (limit.real() < earliest_limit) return true;

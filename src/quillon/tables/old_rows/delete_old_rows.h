@@ -9,13 +9,13 @@
 
 namespace nrstruct_sql {
 
-// False for a column that the database calls a number, a bit or a time of day. Databases compare such a column with a time all
-// the same, and find every row older.
+// True for dates, timestamps and texts. Databases compare other columns with a time all the same, and find every row older.
 bool Can_Hold_Time(const TCOLUMNDESCRIPT& column);
 
 // Executes the text, whose one marker gets the time of `depth` hours ago as the connection stores times, and commits as
-// `auto_commit` says. The column is one that `Can_Hold_Time`. A depth that reaches back before the calendar's first year
-// deletes nothing. After a failure, which is reported, the rows are still there, and a connection that proves broken is closed.
+// `auto_commit` says. Where that time stands for two moments, an earlier one takes its place. The column is one that
+// `Can_Hold_Time`. A depth that reaches back before the calendar's first year deletes nothing. After a failure, which is
+// reported, the rows are still there, and a connection that proves broken is closed.
 bool ExecPeriodicDelete(std::string_view text, TDBCONNECTION& connection, std::int32_t depth,
                         const TCOLUMNDESCRIPT& time_column, const Caller& caller);
 

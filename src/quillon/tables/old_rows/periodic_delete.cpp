@@ -43,10 +43,19 @@ const TCOLUMNDESCRIPT* find_column(const TTABLECOLUMNS& columns, std::string_vie
     return description.found ? &description : nullptr;
 }
 
+// Where a column holds anything, 17 or '01.01.2999' is less than every time. A time that names its zone, by a "Z", "+" or "-"
+// behind it, is another one than its text says.
+std::string only_plain_times(const std::string& column) {
+    std::string condition = " AND " + column + " LIKE '____-__-__%'";
+    for (const char* const zone : {"%Z%", "%+%", "____-__-__%-%"}) condition += " AND " + column + " NOT LIKE '" + zone + "'";
+    return condition;
+}
+
 // Gives the line that says what became of it.
 std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, std::string statement) {
     const auto error = [](const std::string& reason) { return "Delete data error: " + reason; };
-    const auto columns = Test_Table_Columns(*table.Det, own.database, own.con, own.caller());
+    // The column may have become a number since somebody has asked.
+    const auto columns = Test_Table_Columns(*table.Det, own.database, own.con, own.caller(), AskDatabase::always);
     if (!columns) return error("error querying column info");
     if (!columns->structure) return error("error querying structure definition information");
 
@@ -55,9 +64,8 @@ std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, std::st
     if (!column) return error("time column " + name + " not present in database");
     if (!Can_Hold_Time(*column)) return error("time column " + name + " holds no time in database");
 
-    // Such a column holds anything, and 17 or '01.01.2999' is less than every time.
     if (own.con.driver.has_loose_types || is_any_text_type(column->sql_type))
-        statement += " AND " + QuoteIdentifier(own.con, name) + " LIKE '____-__-__%'";
+        statement += only_plain_times(QuoteIdentifier(own.con, name));
 
     // As late as can be: the login and the catalogue may have taken long.
     const bool is_done = is_still_wanted(table) &&

@@ -46,6 +46,7 @@ protected:
     }
     ~OldRows() override {
         nrcalendar::Set_Local_Offsets(0, 0);
+        nrcalendar::Set_Clock(nrcalendar::Raw_Clock());
         periodic_delete_interval = 1h;
         arguments::Shared_Database = false;
         Redundancy_State = mess32::TRDSTATE::RS_HS;
@@ -127,13 +128,19 @@ TEST_P(OldRowsOfDatabases, GoOnlyWhereTheColumnHoldsTimes) {
     EXPECT_EQ(clear(), Lines{done});
     EXPECT_EQ(ids("dates"), "2\n3\n");
 
-    int number = 0;
-    for (const std::string type : {"INTEGER", "BIGINT", "SMALLINT", "DOUBLE PRECISION", "NUMERIC(12,2)", "TIME"}) {
-        const std::string name = "other" + std::to_string(++number);
-        create(name, type, {type == "TIME" ? "'10:00:00'" : "5"});
-        define_table(name);
+    // The table is defined once; what its column holds changes behind that.
+    const Lines types_of_engines[] = {
+        {"BLOB"}, {"BYTEA"}, {"BIT(1)", "BIT(8)", "BIT(64)", "BINARY(10)", "VARBINARY(30)", "BLOB"}};
+    Lines types = types_of_engines[enumeration::code(database.engine())];
+    types.insert(types.end(), {"INTEGER", "BIGINT", "SMALLINT", "DOUBLE PRECISION", "NUMERIC(12,2)", "TIME"});
+    create("other", time_type(), {ago(2 * day)});
+    define_table("other");
+    EXPECT_EQ(clear(), Lines{done});
+    for (const std::string& type : types) {
+        database.client("DROP TABLE other;");
+        create("other", type, {type == "TIME" ? "'10:00:00'" : type == "BYTEA" ? "'1'" : "1"});
         EXPECT_EQ(clear(), Lines{error + "time column taken holds no time in database"}) << type;
-        EXPECT_EQ(ids(name), "1\n") << type;
+        EXPECT_EQ(ids("other"), "1\n") << type;
     }
 
     create("ancient", time_type(), {"'1900-01-01 00:00:00'", "'1950-01-01 00:00:00'"});
@@ -151,6 +158,53 @@ TEST_P(OldRowsOfDatabases, TextsThatAreNoTimesStay) {
     clear();
     EXPECT_EQ(ids("t"),
               database.engine() == Engine::postgresql ? "1\n2\n3\n4\n" : "1\n2\n4\n"); // it compares no text with a time
+}
+
+TEST_P(OldRowsOfDatabases, TextsThatNameTheirZoneStay) {
+    define_database("", true);
+    create("t", "VARCHAR(30)",
+           {ago(23 * hour, 0, "'%F %TZ'"), ago(23 * hour, 0, "'%F %T+00:00'"), ago(15 * hour, -8 * hour, "'%F %T-08:00'"),
+            ago(2 * day, 2 * hour)});
+    define_table(database.engine() == Engine::postgresql ? "public.t" : "t");
+    clear();
+    EXPECT_EQ(ids("t"), database.engine() == Engine::postgresql ? "1\n2\n3\n4\n" : "1\n2\n3\n");
+}
+
+TEST_P(OldRowsOfDatabases, GoByAClockWithSummerTime) {
+    nrcalendar::Set_Local_Offsets(hour, hour);
+    const struct {
+        std::time_t now; // 1 hour behind the limit
+        Lines readings;  // with the hours to UTC
+        std::string left;
+    } cases[] = {
+        {1'814'443'200, {"2027-07-01 12:59:00+02", "2027-07-01 13:01:00+02"}, "2\n"}, // 14:00 in summer
+        // 02:50, of which the second one is now and the first one the limit
+        {1'824'947'400,
+         {"2027-10-31 01:59:00+02", "2027-10-31 02:55:00+02", "2027-10-31 02:05:00+01", "2027-10-31 02:49:00+01"},
+         "2\n3\n4\n"},
+        // 03:50, an hour behind the second one
+        {1'824'951'000, {"2027-10-31 02:49:00+02", "2027-10-31 02:49:00+01", "2027-10-31 02:51:00+01"}, "3\n"},
+    };
+    Lines types{time_type()};
+    if (database.engine() == Engine::postgresql) { // it keeps moments, too, and reads 02:50 as the second one
+        types.push_back("TIMESTAMPTZ");
+        database.client("DO $do$ BEGIN EXECUTE 'ALTER DATABASE ' || current_database() || ' SET timezone = $$Europe/Prague$$'; "
+                        "END $do$;");
+    }
+    int number = 0;
+    for (const std::string& type : types) {
+        for (const auto& [now, readings, left] : cases) {
+            Lines values;
+            for (const std::string& reading : readings)
+                values.push_back("'" + reading.substr(0, type == "TIMESTAMPTZ" ? reading.npos : 19) + "'");
+            const std::string name = "t" + std::to_string(++number);
+            create(name, type, values);
+            define_table(name, 1);
+            nrcalendar::Set_Clock(static_cast<double>(now) - nrcalendar::seconds_from_1970);
+            EXPECT_EQ(clear(), Lines{done});
+            EXPECT_EQ(ids(name), left) << type << ", " << readings[0];
+        }
+    }
 }
 
 TEST_F(OldRows, NumbersStayWhereAColumnHoldsAnything) {
@@ -232,6 +286,7 @@ TEST_F(OldRows, AFailureIsNeverCalledAnEnd) {
               (Lines{"Db PLANT table t periodic delete BEG", "Delete data start DELETE FROM \"t\" WHERE \"taken\"<?",
                      "Delete data end", "Db PLANT table t periodic delete END"}));
     for (const std::string call : {"SQLBindParameter", "SQLExecDirectW", "SQLEndTran"}) {
+        if (call == "SQLEndTran") driver.add("answer SQLEndTran SUCCESS\n"); // behind the question for the columns
         driver.add("answer " + call + " ERROR HY000 5 no\n");
         EXPECT_EQ(clear(), Lines{error + "rows were not deleted"}) << call;
     }
@@ -245,7 +300,6 @@ TEST_F(OldRows, EachTableHasItsHour) {
     define_table("t");
     nrcalendar::Set_Clock(nrcalendar::Clock() + day);
     EXPECT_TRUE(Due_Tables().empty());
-    nrcalendar::Set_Clock(nrcalendar::Raw_Clock());
 
     periodic_deletes().Iterate([](CCLEARTABLEOBJ& table) { table.last_run -= std::chrono::nanoseconds(61min).count(); });
     EXPECT_EQ(Due_Tables().size(), 1U);
