@@ -36,6 +36,7 @@ struct Store {
 const Store sqlite_blobs{"sqlite", Engine::sqlite, "BLOB", "CASE WHEN data NOTNULL THEN hex(data) END"};
 const Store bytea{"bytea", Engine::postgresql, "BYTEA", "upper(encode(data, 'hex'))"};
 const Store large_objects{"lo", Engine::postgresql, "lo", "upper(encode(lo_get(data), 'hex'))"};
+const Store oids{"oid", Engine::postgresql, "oid", large_objects.as_hex};
 const Store mariadb{"mariadb", Engine::mariadb, "LONGBLOB", "hex(data)"};
 void PrintTo(const Store& store, std::ostream* stream) { *stream << store.name; }
 
@@ -49,7 +50,7 @@ std::string hex(const Blob& bytes) {
 struct BlobRun : DatabaseRun {
     explicit BlobRun(const Store& its_store, const std::string& options = {})
         : DatabaseRun(its_store.engine, options), store(its_store) {
-        database.client(std::string(store.type == "lo" ? "CREATE EXTENSION lo;" : "") +
+        database.client(std::string(store.engine == Engine::postgresql ? "CREATE EXTENSION lo;" : "") +
                         "CREATE TABLE pictures (id INTEGER PRIMARY KEY, name VARCHAR(20), data " + store.type +
                         ", CONSTRAINT no_picture CHECK (id < 9 OR data IS NULL));"
                         "INSERT INTO pictures VALUES (1, 'Úsek', NULL), (2, 'two', NULL), (9, 'nine', NULL);");
@@ -108,7 +109,7 @@ struct BlobRun : DatabaseRun {
 struct Blobs : testing::WithParamInterface<Store>, BlobRun {
     Blobs() : BlobRun(GetParam()) {}
 };
-INSTANTIATE_TEST_SUITE_P(Stores, Blobs, testing::Values(sqlite_blobs, bytea, large_objects, mariadb),
+INSTANTIATE_TEST_SUITE_P(Stores, Blobs, testing::Values(sqlite_blobs, bytea, large_objects, oids, mariadb),
                          [](const auto& store) { return std::string(store.param.name); });
 
 struct BlobTransfers : BlobRun {
@@ -157,6 +158,12 @@ TEST_P(Blobs, ComeBackAsTheyWereStored) {
     EXPECT_EQ(files(), 0U);
 }
 
+TEST_P(Blobs, AReadOfAnotherColumnEnds) {
+    // PostgreSQL's driver delivers a number only whole.
+    EXPECT_EQ(get("PICTURES id 2 (1)").substr(0, 19), store.engine == Engine::postgresql ? "TR_ERROR ODBC_ERROR" : "31");
+    EXPECT_EQ(get("PICTURES data 2 (1)"), "NULL");
+}
+
 TEST_P(Blobs, BelongToTheirDatabaseTransaction) {
     store_old();
     const Blob blob = some_bytes(50'000);
@@ -183,6 +190,7 @@ TEST_P(Blobs, WrongRequestsChangeNothing) {
         {"PICTURES name='x',data", "(1)", "TR_ERROR ODBC_ERROR ", "TR_ERROR ODBC_ERROR "},
         {"PICTURES name,data", "(1)", "TR_ERROR ODBC_ERROR ", ""},
         {"PICTURES 1", "(1)", "TR_ERROR ODBC_ERROR ", ""},
+        {"PICTURES id", "(1)", "", store.engine == Engine::postgresql ? "TR_ERROR ODBC_ERROR " : ""},
         {"PICTURES data", "(3)", "TR_ERROR ODBC_ERROR", "TR_ERROR ODBC_ERROR -70005"},
         {"PICTURES data", "where id = 3", "TR_ERROR ODBC_ERROR", "OK"},
         {"PICTURES data", "where id = = 1", "TR_ERROR ODBC_ERROR ", "TR_ERROR ODBC_ERROR "},

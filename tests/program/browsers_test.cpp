@@ -526,6 +526,32 @@ TEST_F(BrowsersOfPostgreSQL, RowsWithoutKeysAreEditedWhateverTheirTypes) {
     EXPECT_EQ(database.client("SELECT b, d, EXTRACT(microseconds FROM e), g, h FROM odd;"), "cd    |0.7|5123456|1.50|3\n");
 }
 
+// SQLite takes an unknown name for a text, unless it is quoted in the right way.
+TEST_P(Browsers, ARenamedColumnIsMissed) {
+    create_items(2);
+    expect_brief({{"read ITEMS (1)", "OK: 1..1"}, {"browse b ITEMS 2 edit", "editable, 2 = 0 + 2 + 0: 1..2"}});
+    database.client("ALTER TABLE items RENAME COLUMN name TO label;");
+    for (const char* const request : {"read ITEMS", "update ITEMS (1, 'x', 0, NULL)", "insert ITEMS (3, 'x', 0, NULL)"})
+        EXPECT_EQ(brief(request), failed) << request;
+    EXPECT_EQ(brief("pages p ITEMS 2"), failed);
+    EXPECT_EQ(names("refresh b 1 2"), "");
+    database.client("ALTER TABLE items RENAME COLUMN id TO number;");
+    EXPECT_EQ(brief("delete ITEMS (1)"), failed);
+    EXPECT_EQ(stored("number, label"), "1|item 1\n2|item 2\n");
+}
+
+TEST_P(Browsers, NamesMayHaveAnyLetter) {
+    const std::string quote = is(Engine::mariadb) ? "`" : "\"";
+    std::string columns = "id INTEGER PRIMARY KEY";
+    for (const std::string name : {"l'eau", "ok?"}) columns += ", " + quote + name + quote + " INTEGER";
+    database.client("CREATE TABLE odd (" + columns + ");");
+    run("structure ODD id:INT l'eau:INT ok?:INT");
+    run("table ODDS PLANT ODD " + table("odd"));
+    expect({{"insert ODDS (1, 2, 3)", "OK"}, {"update ODDS (1, 5, 6)", "OK"}, {"read ODDS (1)", "OK\n1|5|6"}});
+    expect_brief({{"browse b ODDS 2 edit", "editable, 1 = 0 + 1 + 0: 1..1"}, {"set_cell b 1 3 (8)", "OK"}});
+    expect({{"read ODDS", "OK\n1|5|8"}});
+}
+
 TEST_P(Browsers, ARowWithoutKeysMayHaveManyColumns) {
     std::string columns = "c0 INTEGER", structure = "c0:INT", values = "0";
     for (int column = 1; column < 20; ++column) {

@@ -92,11 +92,12 @@ private:
         }
         is_null_ = outcome == Outcome::done && length == SQL_NULL_DATA;
         const auto left = static_cast<std::size_t>(outcome == Outcome::done && !is_null_ ? length : 0);
-        const bool is_cut = outcome != Outcome::failed && (length < SQL_NULL_DATA || left < rest_.value_or(0));
-        const std::size_t got = is_cut ? 0 : std::min(left, room);
+        // A driver that cannot deliver a column in pieces announces all of it each time.
+        const bool is_wrong = outcome != Outcome::failed && (length < SQL_NULL_DATA || left != rest_.value_or(left));
+        const std::size_t got = is_wrong ? 0 : std::min(left, room);
         bytes.resize(before + got);
         rest_ = left - got;
-        return is_cut ? fail("the driver has not delivered the bytes that it had announced") : outcome != Outcome::failed;
+        return is_wrong ? fail("the driver has not delivered the bytes that it had announced") : outcome != Outcome::failed;
     }
 
     bool fail(const std::string& reason) const {

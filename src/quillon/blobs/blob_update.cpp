@@ -19,13 +19,17 @@ namespace {
 
 constexpr std::size_t largest_piece = 1 << 20;
 
+std::uint64_t size_of(const TNEWBLOB& blob) { return blob.is_null ? 0 : blob.file ? blob.file->size() : blob.bytes.size(); }
+
+bool is_sent_at_execution(const TNEWBLOB& blob) {
+    const std::uint64_t size = size_of(blob);
+    return size > small_blob || (blob.file && size > 0);
+}
+
 class BlobWriter {
 public:
     BlobWriter(const TBLOBPLACE& place, const TNEWBLOB& blob, const Operation& operation)
-        : place_(place), blob_(blob), operation_(operation), connection_(operation.connection),
-          size_(blob.is_null ? 0
-                : blob.file  ? blob.file->size()
-                             : blob.bytes.size()) {}
+        : place_(place), blob_(blob), operation_(operation), connection_(operation.connection), size_(size_of(blob)) {}
     ~BlobWriter() { cancel(); }
     BlobWriter(const BlobWriter&) = delete;
     BlobWriter& operator=(const BlobWriter&) = delete;
@@ -41,14 +45,13 @@ public:
     }
 
 private:
-    bool is_sent_at_execution() const { return size_ > small_blob || (blob_.file && size_ > 0); }
-
     bool bind() {
         const auto length = static_cast<SQLLEN>(size_);
+        const bool comes_later = is_sent_at_execution(blob_);
         // With SQL_DATA_AT_EXEC, which tells no length, SQLite stores an empty BLOB.
-        indicator_ = blob_.is_null ? SQL_NULL_DATA : is_sent_at_execution() ? SQL_LEN_DATA_AT_EXEC(length) : length;
+        indicator_ = blob_.is_null ? SQL_NULL_DATA : comes_later ? SQL_LEN_DATA_AT_EXEC(length) : length;
         // Drivers take a null address for NULL. For data at execution they only give the address back.
-        const bool is_direct = size_ > 0 && !is_sent_at_execution();
+        const bool is_direct = size_ > 0 && !comes_later;
         const SQLPOINTER buffer = is_direct ? const_cast<std::uint8_t*>(blob_.bytes.data()) : &no_bytes_;
         const auto call = [&] {
             return SQLBindParameter(statement_.handle(), 1, SQL_PARAM_INPUT, SQL_C_BINARY, SQL_LONGVARBINARY,
@@ -167,6 +170,17 @@ private:
     Statement statement_; // behind the buffers, so that it goes first
 };
 
+// Whether the column holds the numbers of large objects, as PostgreSQL's type `oid` does. Silent about a failure: what is wrong
+// with the column fails the update, too. Only a prepared text leaves the client's transaction as it is then.
+bool holds_object_numbers(const TBLOBPLACE& place, const std::string& column, TDBCONNECTION& connection) {
+    const SqlText question("SELECT CAST(pg_catalog.pg_typeof((SELECT " + column + " FROM " + place.table.qualified_name +
+                           " LIMIT 0)) = CAST('pg_catalog.oid' AS pg_catalog.regtype) AS INT)");
+    Statement statement;
+    std::int64_t answer = 0;
+    return MyAllocStmt(connection, statement) == SQL_SUCCESS && statement.prepare(question) == SQL_SUCCESS &&
+           SQL_SUCCEEDED(statement.execute()) && Fetch_Integer(connection, statement, answer) == SQL_SUCCESS && answer == 1;
+}
+
 } // namespace
 
 bool UpdateBlob(const TBLOBPLACE& place, const TNEWBLOB& blob, TDBCONNECTION& connection, const Caller& caller) {
@@ -174,13 +188,16 @@ bool UpdateBlob(const TBLOBPLACE& place, const TNEWBLOB& blob, TDBCONNECTION& co
     connection.position = D_UPDATEBLOB(0);
     const std::optional<std::string> column = Blob_Column_Text(place, "UpdateBlob", operation);
     if (!column) return false;
+    commit_pending_changes(connection);
+    const bool is_object =
+        connection.driver.loses_pieces_of_oid && is_sent_at_execution(blob) && holds_object_numbers(place, *column, connection);
+    const std::string marker(Parameter_Marker());
     const std::string text = "UPDATE " + place.table.qualified_name + " SET " + *column + "= " +
-                             std::string(Parameter_Marker()) + " WHERE " + place.where.text;
+                             (is_object ? "CAST(" + marker + " AS lo)" : marker) + " WHERE " + place.where.text;
     trace_sql(connection, [&] {
         return "UpdateBlob: " + text +
                (blob.file ? " (BLOB temporary file)" : " (BLOB size:" + number::image(blob.bytes.size()) + ")");
     });
-    commit_pending_changes(connection);
     const bool is_updated = BlobWriter(place, blob, operation).write(text);
     trace_sql(connection, "UpdateBlob end");
     return is_updated;

@@ -306,6 +306,12 @@ bool is_quoted(std::string_view name, std::string_view quote) {
     return name.empty();
 }
 
+// SQLite never takes a name in backquotes for a text. But its driver does not know them, and would find a marker, a quote or
+// the end of the statement in such a name.
+bool wants_backquotes(const TDBCONNECTION& connection, std::string_view name) {
+    return connection.driver.takes_names_for_texts && name.find_first_of("?;'\"") == name.npos;
+}
+
 // --- probing
 
 // Empty for the kinds that are probed through their catalogue.
@@ -595,8 +601,9 @@ std::string QuoteIdentifier(const TDBCONNECTION& connection, std::string_view na
     const char32_t character = connection.quote_character;
     if (connection.kind == TDATABASEKIND::DB_PGSQL && !arguments::Quote_Identifiers) return result;
     if (character == 0 || character == U' ') return result;
-    const std::string quote = krvu::sfutf8::From_UTF32_Char(character);
+    std::string quote = krvu::sfutf8::From_UTF32_Char(character);
     if (is_quoted(name, quote)) return result;
+    if (wants_backquotes(connection, name)) quote = "`";
     if (connection.kind == TDATABASEKIND::ORACLE) result = krvu::sfutf8::utils::To_Upper(name);
     return quote + doubled(result, quote) + quote;
 }

@@ -29,7 +29,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .crashes_on_time_as_number = postgresql,
 
         .fetches_by_odbc_2 = driver.kind == ORACLE,
-        .takes_names_for_texts = driver.kind == UNKNOWN,
+        .takes_names_for_texts = sqlite,
         .only_goes_forward = driver.kind == MYSQL,
         .schema_is_catalogue = !driver.has_schemas && driver.has_catalogues,
         .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may descend from MySQL
@@ -38,6 +38,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .prepare_checks_nothing = postgresql,
         .sends_arrays_at_once = postgresql,
         .hangs_in_client_copy = postgresql,
+        .loses_pieces_of_oid = postgresql,
 
         .cannot_edit_by_cursor = driver.kind == UNKNOWN || driver.kind == MYSQL || driver.kind == DB_PGSQL,
         .prints_values = postgresql,

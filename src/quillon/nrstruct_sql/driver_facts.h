@@ -35,7 +35,7 @@ struct DriverFacts {
 
     // --- statements and results
     bool fetches_by_odbc_2 = false;
-    bool takes_names_for_texts = false;    // a quoted name that stands alone and is no column
+    bool takes_names_for_texts = false;    // those in double quotes that stand alone and are no columns
     bool only_goes_forward = false;        // has no scrollable cursor
     bool schema_is_catalogue = false;      // has no schemas: what stands before a table's name is a catalogue
     bool counts_changed_rows_only = false; // an UPDATE does not count a row that has the new values already
@@ -44,6 +44,7 @@ struct DriverFacts {
     bool prepare_checks_nothing = false;   // and costs round trips later: what runs once is executed directly
     bool sends_arrays_at_once = false;     // many rows of parameters need few round trips
     bool hangs_in_client_copy = false;     // or loses its session: such a text is refused
+    bool loses_pieces_of_oid = false;      // of data at execution for such a column it stores a 0
 
     // --- edits of pages
     bool cannot_edit_by_cursor = false; // loses parts of the row, or calls an edit done that is not

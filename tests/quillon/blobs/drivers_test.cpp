@@ -70,6 +70,10 @@ TEST_F(BlobDrivers, AReadThatBreaksOffIsNoBlob) {
     driver.add("answer SQLGetData SUCCESS\nanswer SQLGetData NO_DATA");
     EXPECT_EQ(read(3).back(),
               "ReadBlob: table t, the driver has not delivered the bytes that it had announced, aborting operation.");
+    driver.add("announce 7");
+    EXPECT_EQ(read(3), (Texts{"abc", "",
+                              "ReadBlob: table t, the driver has not delivered the bytes that it had announced, aborting "
+                              "operation."}));
     driver.add("announce 3000000000");
     EXPECT_EQ(read(0), (Texts{"", "ReadBlob: table t, the BLOB is too large for one answer, aborting operation."}));
 }

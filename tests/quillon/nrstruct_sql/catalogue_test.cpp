@@ -246,7 +246,7 @@ TEST_P(CatalogueOf, AMissingTableIsReportedOnce) {
     const WrittenLines lines;
     WorkerAtWork worker(database.data_source());
     EXPECT_FALSE(GetColumnDescript(worker.connection, "", "none", {}, true, worker.caller));
-    const std::string name = GetParam() == Engine::mariadb ? "`none`" : "\"none\"";
+    const std::string name = GetParam() == Engine::postgresql ? "\"none\"" : "`none`";
     EXPECT_EQ(WrittenLines::take(),
               (Lines{"E *** Error in ", "E [GetColumnDescript]", "E the request",
                      "E  Cannot get any result from SQLColumns. Possible causes are: table " + name +

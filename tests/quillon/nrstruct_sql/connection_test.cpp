@@ -85,6 +85,10 @@ TEST(Connection, QuotesIdentifiersAsTheDatabaseWantsThem) {
     connection.kind = MSSQL;
     EXPECT_EQ(QuoteIdentifier(connection, "Table"), R"("Table")");
     arguments::Quote_Identifiers = true;
+
+    connection.driver.takes_names_for_texts = true;
+    EXPECT_EQ(QuoteIdentifier(connection, "a `b`"), "`a ``b```");
+    EXPECT_EQ(QuoteIdentifier(connection, "l'eau"), R"("l'eau")");
 }
 
 TEST(Connection, LogsInWithItsSettings) {
