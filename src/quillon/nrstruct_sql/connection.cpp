@@ -577,8 +577,11 @@ bool commit_changes(TDBCONNECTION& connection) {
     return false;
 }
 
-void undo_changes(TDBCONNECTION& connection) {
-    if (connection.auto_commit) Rollback(connection);
+void undo_changes(TDBCONNECTION& connection, Position position) {
+    if (!connection.auto_commit) return;
+    if (position != Position::D_NONE) connection.position = position;
+    Rollback(connection);
+    if (position != Position::D_NONE) connection.position = position + 1;
 }
 
 void commit_pending_changes(TDBCONNECTION& connection) {

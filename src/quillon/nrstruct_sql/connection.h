@@ -131,8 +131,8 @@ bool ending_closes_cursors(const TDBCONNECTION& connection);
 
 // After success: commits, and rolls back when that fails, which fails the operation.
 bool commit_changes(TDBCONNECTION& connection);
-// After a failure.
-void undo_changes(TDBCONNECTION& connection);
+// After a failure. The position is the first of two codes, around the rollback; D_NONE: it has none.
+void undo_changes(TDBCONNECTION& connection, Position position = Position::D_NONE);
 // Before the operation begins, so that its failure takes back nothing that an earlier one has done.
 void commit_pending_changes(TDBCONNECTION& connection);
 // Before a text with words of the client is executed for its rows. With `only_reads`, whatever it changes is rolled back.

@@ -230,7 +230,7 @@ bool Operation::admits(std::string_view text) const {
     return false;
 }
 
-void Operation::give_up(Statement& statement, Position first) const {
+void Operation::give_up(Statement& statement, Position first, Position undoing) const {
     Handle_Stmt_Error(connection, statement, caller);
     if (statement) {
         connection.position = first;
@@ -242,7 +242,7 @@ void Operation::give_up(Statement& statement, Position first) const {
         CloseDatabase(connection, true, caller);
         connection.position = first + 3;
     } else {
-        undo_changes(connection);
+        undo_changes(connection, undoing);
     }
 }
 

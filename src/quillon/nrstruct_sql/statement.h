@@ -162,8 +162,8 @@ struct Operation {
 
     // The end of an operation that has failed: reports, frees the statement, closes the connection without a commit when it
     // proves broken, and otherwise takes back what the operation has changed. `first` is the first of four codes: before and
-    // after freeing, before and after closing.
-    void give_up(Statement& statement, Position first) const;
+    // after freeing, before and after closing. `undoing` is the first of two around taking back; D_NONE: it has none.
+    void give_up(Statement& statement, Position first, Position undoing = Position::D_NONE) const;
 
 private:
     bool is_remark_an_error(const Statement& statement) const;

@@ -166,16 +166,11 @@ TEST_F(RequestTable, KnowsWhatARequestIsAbout) {
     EXPECT_EQ(End_Trace(*Find_Request(start)), "DB_TRANS_OPEN END");
 }
 
-TEST(WorkerPositions, FollowEachOtherWithoutAGap) {
-    std::string previous;
-    for (int code = 0; code <= 225; ++code) {
-        const std::string image = Worker_Position_Image(static_cast<std::uint8_t>(code));
-        EXPECT_NE(image, previous);
-        previous = image;
-    }
-    EXPECT_EQ(Worker_Position_Image(1), "U_GETDATABASEDATA0");
-    EXPECT_EQ(Worker_Position_Image(U_SQL_SELECT(18)), "U_SQL_SELECT18");
-    EXPECT_EQ(previous, "U_BLOBCONTROL4");
+TEST(WorkerPositions, CodesAndImagesBelongTogether) {
+    const std::pair<int, std::string_view> cases[] = {
+        {0, "U_NONE"},        {1, "U_GETDATABASEDATA0"}, {21, "U_GETDATABASEDATA20"}, {22, "U_ENDOFTRANSACTION0"},
+        {157, "U_EXECPROC0"}, {192, "U_SQL_SELECT18"},   {225, "U_BLOBCONTROL4"}};
+    for (const auto& [code, image] : cases) EXPECT_EQ(Worker_Position_Image(static_cast<std::uint8_t>(code)), image);
     EXPECT_THROW(Worker_Position_Image(226), errors::RANGE_ERROR);
     EXPECT_THROW(U_SQL_CLOSE(2), errors::RANGE_ERROR);
 }

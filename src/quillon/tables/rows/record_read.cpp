@@ -248,6 +248,7 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
     if (!Bind_Where_Keys({"CountRecord", table, where, D_COUNTRECORD(1), 1, Single_Execution(table, where)}, text, 1, operation,
                          statement, parameters))
         return std::nullopt;
+    if (where.text.empty()) connection.position = D_EVENTREAD(7); // it has no codes of its own
     std::int64_t count = 0;
     begin_reading(connection);
     const auto run = [&] {

@@ -42,10 +42,12 @@ std::string quoted_name(const TTABLECOLUMNS& table, std::int32_t column, const T
 
 // --- executing
 
-// The rows that the statement has changed, -1 when the driver does not know; none after a failure.
+// The rows that the statement has changed, -1 when the driver does not know; none after a failure. `counting` is the first of
+// two codes around the question for them.
 template <class ErrorText>
 std::optional<SQLLEN> execute(const Operation& operation, const Statement& statement, Position position,
-                              const ErrorText& error_text, TRETURNEDTEXT* returned_text = nullptr) {
+                              const ErrorText& error_text, TRETURNEDTEXT* returned_text = nullptr,
+                              Position counting = Position::D_NONE) {
     SQLLEN affected = -1;
     const auto look = [&](std::int32_t result, SQLRETURN returned) {
         if (result > 1) {
@@ -57,7 +59,9 @@ std::optional<SQLLEN> execute(const Operation& operation, const Statement& state
             operation.connection.last_error = error_text(" (Succ_With_Info)");
             Handle_Remark(operation.connection, statement, operation.caller);
         }
+        if (counting != Position::D_NONE) operation.connection.position = counting;
         SQLRowCount(statement.handle(), &affected);
+        if (counting != Position::D_NONE) operation.connection.position = counting + 1;
         if (returned_text && SQL_SUCCEEDED(SQLFetch(statement.handle())))
             returned_text->text = Get_Text(operation.connection, statement, 1).value_or("");
         return true;
@@ -153,10 +157,10 @@ private:
     bool has_time_ = false, is_time_explained_ = false;
 };
 
-// After a failure that is reported already.
-bool take_back(TDBCONNECTION& connection, Statement& statement) {
+// After a failure that is reported already. The position is the first of two codes, around the rollback.
+bool take_back(TDBCONNECTION& connection, Statement& statement, Position position = Position::D_NONE) {
     statement.free();
-    undo_changes(connection);
+    undo_changes(connection, position);
     return false;
 }
 
@@ -201,7 +205,7 @@ private:
     bool insert_singly(std::int32_t first, std::int32_t last) {
         for (std::int32_t row = first; row <= last; ++row) {
             if (!parameters_.put(row, statement_, D_INSERTRECORD(8), [&] { return text_; }))
-                return take_back(connection_, statement_);
+                return take_back(connection_, statement_, D_INSERTRECORD(22));
             parameters_.trace_row(" row" + number::image(row));
             if (!insert(row)) {
                 give_up();
@@ -230,11 +234,14 @@ private:
         if (result == RowArrays::Result::unsuitable) return insert_singly(2, rows_);
         if (arrays.statement().was_interrupted()) { // nobody shall wait twice, or find done what he has cancelled
             connection_.last_error = error_text("", arrays.first_in_doubt());
-            operation_.give_up(arrays.statement(), D_INSERTRECORD(2));
+            operation_.give_up(arrays.statement(), D_INSERTRECORD(2), D_INSERTRECORD(22));
             return false;
         }
         arrays.statement().free();
-        return Try_Rollback(connection_) ? insert_singly(1, rows_) : take_back(connection_, statement_);
+        connection_.position = D_INSERTRECORD(22);
+        const bool is_undone = Try_Rollback(connection_);
+        connection_.position = D_INSERTRECORD(23);
+        return is_undone ? insert_singly(1, rows_) : take_back(connection_, statement_, D_INSERTRECORD(22));
     }
 
     std::string error_text(const char* remark, std::int32_t row) const {
@@ -273,7 +280,7 @@ private:
     }
 
     Inserted give_up() {
-        operation_.give_up(statement_, D_INSERTRECORD(2));
+        operation_.give_up(statement_, D_INSERTRECORD(2), D_INSERTRECORD(22));
         return Inserted::failed;
     }
 
@@ -342,7 +349,7 @@ public:
                                       .position = D_UPDATERECORD(31),
                                       .executions = rows == 1 ? executions_of(written_.table, where_) : Executions::any};
         if (!Alloc_And_Prepare(connection_, statement_, preparation, operation_.caller))
-            return take_back(connection_, statement_);
+            return take_back(connection_, statement_, D_UPDATERECORD(19));
         for (std::int32_t row = 1; row <= rows; ++row) {
             if (errors_ && !errors_->contains(row)) continue;
             if (!update(row)) return false;
@@ -361,26 +368,27 @@ private:
         if (!PrepareAndBindWhere({"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), first_key}, operation_,
                                  statement_, key_parameters_) ||
             !parameters_.put(row, statement_, D_UPDATERECORD(5), [&] { return text_; }))
-            return take_back(connection_, statement_);
+            return take_back(connection_, statement_, D_UPDATERECORD(19));
         parameters_.trace_row("");
 
         const auto error_text = [&](const char* remark) {
             return "[UpdateRecord] SqlExecute" + std::string(remark) + ": " + text_;
         };
         const std::optional<SQLLEN> affected =
-            execute(operation_, statement_, D_UPDATERECORD(13), error_text, written_.returned);
+            execute(operation_, statement_, D_UPDATERECORD(13), error_text, written_.returned, D_UPDATERECORD(15));
         if (!affected) {
-            operation_.give_up(statement_, D_UPDATERECORD(1));
+            operation_.give_up(statement_, D_UPDATERECORD(1), D_UPDATERECORD(19));
             return false;
         }
         if (!where_.is_one_row && !has_keys && !errors_) return true; // a client's condition may select no row
         const std::optional<SQLLEN> found = rows_found(*affected);
-        if (!found) return take_back(connection_, statement_);
+        if (!found) return take_back(connection_, statement_, D_UPDATERECORD(19));
         if (where_.is_one_row)
-            return !has_missed(where_, *found, written_.table, operation_) || take_back(connection_, statement_);
+            return !has_missed(where_, *found, written_.table, operation_) ||
+                   take_back(connection_, statement_, D_UPDATERECORD(19));
         if (*found <= 0) {
             report_missing_row(row);
-            return take_back(connection_, statement_);
+            return take_back(connection_, statement_, D_UPDATERECORD(19));
         }
         affected_ += std::max<SQLLEN>(*affected, 0);
         return true;
