@@ -18,6 +18,7 @@ namespace {
 constexpr const char* of_postgresql = R"(
     CREATE TABLE ledger (n INTEGER);
     CREATE PROCEDURE enter(a INTEGER) LANGUAGE SQL AS 'INSERT INTO ledger VALUES (a)';
+    CREATE PROCEDURE refuse(a INTEGER) LANGUAGE SQL AS 'INSERT INTO ledger VALUES (a); SELECT 1 / 0';
     CREATE PROCEDURE end_sessions() LANGUAGE plpgsql AS $$ BEGIN
         FOR turn IN 1..5 LOOP
             PERFORM pg_sleep(random() / 20), pg_stat_clear_snapshot();
@@ -30,7 +31,10 @@ constexpr const char* of_postgresql = R"(
 constexpr const char* of_mariadb = R"(
     CREATE TABLE ledger (n INTEGER);
     DELIMITER //
-    CREATE PROCEDURE enter(a INTEGER) BEGIN SELECT a; INSERT INTO ledger VALUES (a); END//
+    CREATE PROCEDURE enter(a INTEGER) BEGIN SELECT a; INSERT INTO ledger VALUES (a); SELECT a, a; END//
+    CREATE PROCEDURE refuse(a INTEGER) BEGIN
+        SELECT a; SELECT seq + 9223372036854775807 FROM seq_1_to_2; INSERT INTO ledger VALUES (a);
+    END//
     CREATE PROCEDURE end_sessions() BEGIN
         DECLARE CONTINUE HANDLER FOR SQLEXCEPTION BEGIN END;
         FOR turn IN 1..5 DO
@@ -132,7 +136,10 @@ void LedgerClient::work() {
     const std::size_t choice = one_of(10);
     if (choice == 0) return give_up_opening();
     if (choice < 5) return work_in_transaction();
-    for (Write& each : write(0)) ledger_.enter(std::move(each.rows), each.is_done ? Told::done : Told::failed, each.how);
+    for (Write& each : write(0)) {
+        const Told told = each.is_done ? Told::done : each.can_succeed ? Told::failed : Told::rolled_back;
+        ledger_.enter(std::move(each.rows), told, each.how);
+    }
 }
 
 void LedgerClient::work_in_transaction() {
@@ -155,7 +162,7 @@ void LedgerClient::work_in_transaction() {
         const bool is_ended = end > 0 && succeeds(control);
         const Told told = end <= 1 ? Told::rolled_back : is_ended ? Told::done : Told::failed;
         ledger_.enter(std::move(written), told, "in a transaction");
-        // Nothing but the end of its session makes a write fail here, and that takes it back.
+        // Where a write that can succeed has failed, its session has ended, and that takes it back.
         for (Write& each : refused) ledger_.enter(std::move(each.rows), Told::rolled_back, each.how);
         if (!is_ended) break;
     }
@@ -215,10 +222,11 @@ std::vector<LedgerClient::Write> LedgerClient::bind(std::int32_t handle) {
 LedgerClient::Write LedgerClient::call(std::int32_t handle) {
     const Ledger::Numbers rows = some_rows();
     CSQL_EXECPROC request;
+    const bool is_refused = one_of(5) == 0;
     request.Handle = handle;
-    request.Statement = "CALL enter(in ?)";
+    request.Statement = is_refused ? "CALL refuse(in ?)" : "CALL enter(in ?)";
     request.procParams = record_of(rows);
-    return {rows, succeeds(request), "called"};
+    return {rows, succeeds(request), "called", !is_refused};
 }
 
 LedgerClient::Write LedgerClient::insert(std::int32_t transaction) {

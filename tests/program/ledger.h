@@ -78,6 +78,7 @@ private:
         Ledger::Numbers rows;
         bool is_done;
         const char* how;
+        bool can_succeed = true;
     };
 
     void work_in_transaction();

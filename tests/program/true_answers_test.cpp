@@ -175,6 +175,15 @@ TEST_P(OfAll, NothingChangesThroughAHandleThatOnlyReads) {
     EXPECT_EQ(rows(), at_first + "n|3\n"s);
 }
 
+TEST_P(OfAll, AConditionMayHaveASemicolonWhateverTheColumnsAreCalled) {
+    const std::string quote = is(Engine::mariadb) ? "`" : "\"", name = quote + "m3/h" + quote;
+    database.client("CREATE TABLE f (" + name + " INTEGER, tag VARCHAR(40)); INSERT INTO f VALUES (7, 'a;b'), (8, 'a');");
+    run("structure FLOW m3/h:INT tag:TEXT");
+    run("table F PLANT FLOW f");
+    expect({{"read F where tag = 'a;b'", "OK\n7|a;b"}});
+    expect_failure("read F where tag = 'a'; DELETE FROM f", "second statement");
+}
+
 TEST_F(TrueAnswersOfSqlite, NoSelectTakesTheHandleOfATransaction) {
     expect({{"begin t PLANT", "OK"}, {"insert T@t ('n', 3)", "OK"}});
     m::db::CSQL_SELECTMSG request;
@@ -325,6 +334,21 @@ TEST_F(TrueAnswersOfPostgresql, NoSettingOfTheDriverLosesWorkUnnoticed) {
     EXPECT_EQ(rows(), at_first);
 }
 
+// The driver itself would read this table, and roll back when that takes too long.
+TEST_F(TrueAnswersOfPostgresql, WorkOutlivesALockOnTheCatalogue) {
+    expect({{"begin t PLANT", "OK"},
+            {"connect in PLANT@t", "OK"},
+            {"execute in SET lock_timeout = 100", "OK"},
+            {"execute in INSERT INTO t VALUES ('n', 3)", "OK, 1 rows"},
+            {"begin upkeep PLANT", "OK"},
+            {"connect lock PLANT@upkeep", "OK"},
+            {"execute lock LOCK TABLE pg_attrdef", "OK, 0 rows"},
+            {"select PLANT@t INT,TMA SELECT v, CAST('2024-01-02' AS TIMESTAMP(0)) FROM t WHERE v = 3",
+             "OK\n3|2024-01-02 00:00:00.000"},
+            {"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "n|3\n"s);
+}
+
 TEST_F(TrueAnswersOfPostgresql, ACopyThroughTheClientIsRefusedAndHarmsNothing) {
     expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
     for (const std::string road : {"execute c ", "execute in ", "execute in DELETE FROM t; ", "select PLANT@t TXT ",
@@ -444,30 +468,103 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {
     EXPECT_EQ(rows(), at_first);
 }
 
-TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterOtherErrorsThatHaveTakenItsWorkBack) {
-    database.client(R"(DELIMITER //
-        CREATE PROCEDURE p() BEGIN
-            DECLARE EXIT HANDLER FOR SQLEXCEPTION BEGIN ROLLBACK; RESIGNAL; END;
+TEST_F(TrueAnswersOfMariadb, ACommitSucceedsWhereAFailureHasLeftTheWork) {
+    constexpr int none = 0, rolls_back = 1, logs = 2, begins = 4, commits = 8, defines = 16, reads = 32;
+    database.client(R"(CREATE TABLE log (how INTEGER); CREATE TABLE staging (v INTEGER);
+        DELIMITER //
+        CREATE PROCEDURE p(how INTEGER) BEGIN
+            DECLARE EXIT HANDLER FOR SQLEXCEPTION BEGIN
+                IF how & 1 THEN ROLLBACK; END IF;
+                IF how & 2 THEN INSERT INTO log VALUES (how); END IF;
+                IF how & 8 THEN COMMIT; END IF;
+                RESIGNAL;
+            END;
+            IF how & 4 THEN START TRANSACTION; END IF;
+            IF how & 16 THEN TRUNCATE staging; END IF;
+            IF how & 32 THEN SELECT v INTO how FROM t; END IF;
             INSERT INTO t VALUES ('a', 0);
         END//
     )");
-    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
-    expect_failure("execute in CALL p()", "Duplicate");
-    expect_failure("commit t");
+    const struct {
+        int how;
+        bool is_left;
+    } cases[] = {{none, true},
+                 {logs, true},
+                 {rolls_back, false},
+                 {rolls_back | reads, false},
+                 {rolls_back | logs, false},
+                 {rolls_back | logs | commits, false},
+                 {begins, true}, // which commits the work
+                 {begins | rolls_back, true},
+                 {begins | rolls_back | logs, true},
+                 {defines, true},
+                 {defines | rolls_back, true}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.how);
+        expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
+        expect_failure("execute in CALL p(" + std::to_string(each.how) + ")",
+                       each.how & reads ? "more than one row" : "Duplicate");
+        expect({{"insert T@t ('n', 4)", "OK"}});
+        if (each.is_left) expect({{"commit t", "OK"}});
+        if (!each.is_left) expect_failure("commit t");
+        EXPECT_EQ(rows(), at_first + (each.is_left ? "m|3\nn|4\n"s : ""s));
+        expect({{"close t", ""}, {"delete T where v > 2", "OK"}});
+    }
+}
 
-    expect({{"execute in SET innodb_snapshot_isolation = ON", "OK, 0 rows"},
-            {"insert T@t ('m', 3)", "OK"},
-            {"read T@t where v = 2", "OK\nz|2"}});
-    database.client("INSERT INTO t VALUES ('o', 5);");
-    expect_failure("upsert T@t ('o', 6)", "has changed since last read");
-    expect_failure("commit t");
+TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterAConflictThatHasTakenItsWorkBack) {
+    database.client(R"(CREATE TABLE log (how INTEGER);
+        DELIMITER //
+        CREATE PROCEDURE p() BEGIN
+            DECLARE EXIT HANDLER FOR SQLEXCEPTION BEGIN
+                INSERT INTO log VALUES (1);
+                SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no luck';
+            END;
+            UPDATE t SET v = 6 WHERE name = 'o';
+        END//
+    )");
+    expect({{"begin t PLANT", "OK"},
+            {"connect in PLANT@t", "OK"},
+            {"execute in SET innodb_snapshot_isolation = ON", "OK, 0 rows"}});
+    const std::pair<const char*, const char*> failures[] = {{"upsert T@t ('o', 6)", "has changed since last read"},
+                                                            {"execute in CALL p()", "no luck"}};
+    for (const auto& [request, words_in_it] : failures) {
+        expect({{"insert T@t ('m', 3)", "OK"}, {"read T@t where v = 2", "OK\nz|2"}});
+        database.client("INSERT INTO t VALUES ('o', 5);");
+        expect_failure(request, words_in_it);
+        expect_failure("commit t");
+        database.client("DELETE FROM t WHERE name = 'o';");
+        EXPECT_EQ(rows(), at_first) << request;
+    }
+}
 
-    // These leave the earlier work alone; the last one commits it.
-    expect({{"insert T@t ('n', 4)", "OK"}});
-    expect_failure("insert T@t ('a', 0)", "Duplicate");
-    expect_failure("execute in DROP TABLE nowhere", "42S02");
-    expect({{"commit t", "OK"}});
-    EXPECT_EQ(rows(), at_first + "n|4\no|5\n"s);
+// The database does not count these as work in a transaction.
+TEST_F(TrueAnswersOfMariadb, AFailureTakesNothingFromWorkThatTouchesNoTransaction) {
+    database.client("CREATE TABLE simple (v INTEGER PRIMARY KEY) ENGINE=MyISAM;");
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
+    for (const std::string work :
+         {"SET @a = 1", "SELECT NOW()", "SAVEPOINT s", "TRUNCATE simple", "INSERT INTO simple VALUES (1)"}) {
+        run("execute in " + work);
+        for (const char* const failure : {"SIGNAL SQLSTATE '45000'", "BEGIN NOT ATOMIC SIGNAL SQLSTATE '45000'; END",
+                                          "INSERT INTO simple VALUES (2), (2)", "DROP TABLE nowhere"})
+            expect_failure("execute in " + std::string(failure));
+        expect({{"insert T@t ('m', 3)", "OK"}, {"commit t", "OK"}, {"delete T@t ('m')", "OK"}, {"commit t", "OK"}});
+    }
+    EXPECT_EQ(database.client("SELECT v FROM simple;"), "1\n2\n");
+}
+
+// The driver leaves the result unread, and every later answer would be a part of it.
+TEST_F(TrueAnswersOfMariadb, ASessionThatIsOutOfStepIsLost) {
+    expect({{"begin t PLANT", "OK"},
+            {"connect in PLANT@t", "OK"},
+            {"prepare in TXT SELECT * FROM t WHERE v > #PAR#", "OK"},
+            {"commit t", "OK"}});
+    database.client("ALTER TABLE t ADD x INTEGER;");
+    expect({{"insert T@t ('m', 3)", "OK"}});
+    expect_failure("bind in (0)", "2057");
+    expect_failure("commit t");
+    expect({{"insert T ('n', 4)", "OK"}});
+    EXPECT_EQ(rows(), at_first + "n|4\n"s);
 }
 
 // --- procedures and names of MariaDB
@@ -479,17 +576,19 @@ TEST_F(TrueAnswersOfMariadb, AProcedureIsDoneWholeOrNotAtAll) {
             IF failing = 1 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no luck'; END IF;
             SELECT v FROM t ORDER BY v;
             IF failing = 2 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no luck'; END IF;
-            SELECT 'second', 'result';
+            SELECT 'second', IF(failing = 4, v + 9223372036854775807, v) FROM t;
             IF failing = 3 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no luck'; END IF;
         END//
     )");
     run("database PLANT " + database.data_source() + " NTC=1");
     expect({{"connect d PLANT", "OK"}, {"prepare d INT CALL p(#PAR#)", "OK"}});
-    for (const std::string failing : {"(1)", "(2)", "(3)"}) {
+    for (const std::string failing : {"(1)", "(2)", "(3)", "(4)"}) {
         for (const std::string& request :
              {"execute c CALL p" + failing, "select PLANT INT CALL p" + failing, "bind d " + failing,
-              "prepare c INT CALL p" + failing, "call c " + failing + " CALL p(?)"})
-            expect_failure(request, "no luck");
+              "prepare c INT CALL p" + failing, "call c " + failing + " CALL p(?)", "call c " + failing + ", (0) CALL p(?)",
+              "call c (0), " + failing + " CALL p(?)", "execute c {call p" + failing + "}",
+              "execute c /* in */ BEGIN NOT ATOMIC CALL p" + failing + "; END"})
+            expect_failure(request, failing == "(4)" ? "out of range" : "no luck");
     }
     EXPECT_EQ(rows(), at_first);
     expect({{"select PLANT INT CALL p(0)", "OK\n1\n2\n3"},

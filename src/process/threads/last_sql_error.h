@@ -11,6 +11,8 @@ namespace threadvalue {
 // The database's own error number; errors that this program finds itself are -70000 and below.
 inline thread_local std::int32_t SQLERROR_ATTRIBUTE = 0;
 
+constexpr std::int32_t first_own_error = -70'000;
+
 } // namespace threadvalue
 
 namespace threadvalue_errormsg {
@@ -19,7 +21,7 @@ inline thread_local std::string SQLERROR_ATTRIBUTE;
 
 // Notes an error that this program has found: its number becomes -70000 minus the code.
 inline void Set_SQL_Error(std::uint8_t code, std::string_view message) {
-    threadvalue::SQLERROR_ATTRIBUTE = -(70000 + code);
+    threadvalue::SQLERROR_ATTRIBUTE = threadvalue::first_own_error - code;
     SQLERROR_ATTRIBUTE = message;
 }
 

@@ -28,6 +28,13 @@ using sql_3x::utils::SQLTransact;
 
 // --- closing
 
+// What a session that is out of step sends next would pass for any answer.
+bool may_be_asked(const TDBCONNECTION& connection) { return !connection.is_unusable || !connection.driver.gets_out_of_step; }
+
+void roll_back_to_close(const TDBCONNECTION& connection) {
+    if (may_be_asked(connection)) SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
+}
+
 // Drivers refuse to disconnect while a statement or a transaction is open, and then keep their locks.
 void free_statements(TDBCONNECTION& connection) {
     while (!connection.statements.empty()) connection.statements.back()->free();
@@ -40,14 +47,14 @@ void forget_handles(TDBCONNECTION& connection) {
     connection.commit_pending = false;
     connection.rollback_pending = false;
     connection.has_work = false;
-    connection.outlasts_refused_rows = false;
+    connection.before_call.reset();
     connection.is_transaction_void = false;
     connection.is_unusable = false;
 }
 
 void disconnect_silently(TDBCONNECTION& connection) {
     if (connection.connected) {
-        SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
+        roll_back_to_close(connection);
         free_statements(connection);
         SQLDisconnect(connection.handle);
     }
@@ -377,6 +384,10 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
         if (connection.is_transaction_void) end_transaction(connection, SQL_ROLLBACK); // the rest of it
         return false;
     }
+    if (!may_be_asked(connection)) {
+        connection.broken = true;
+        return false;
+    }
     const SQLRETURN result = SQLTransact(connection.environment, connection.handle, completion);
     if (SQL_SUCCEEDED(result)) {
         connection.commit_pending = connection.rollback_pending = connection.has_work = connection.is_transaction_void = false;
@@ -411,14 +422,28 @@ bool has_driver_rolled_back(TDBCONNECTION& connection) {
            !goes_on(connection, "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
 }
 
-// Behind an error of the driver's own, results may be pending. Those of the server have a number, or the general state where
-// a text has several statements. A wrong text or name ends no transaction, but a statement that defines something has committed
-// it before. Only MariaDB reads the comment.
+// Only MariaDB reads the comments. A transaction that has touched no transactional table looks like none, so it is not asked
+// about after other errors.
 bool has_server_rolled_back(TDBCONNECTION& connection) {
-    const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE;
-    const bool is_of_server = threadvalue::SQLERROR_ATTRIBUTE > 0 || error.starts_with("(HY000)");
-    return connection.driver.errors_end_transactions && connection.has_work && is_of_server && !error.starts_with("(42") &&
-           !goes_on(connection, "SELECT /*M! @@in_transaction AND */ 1");
+    if (!connection.driver.errors_end_transactions || !connection.has_work) return false;
+    switch (threadvalue::SQLERROR_ATTRIBUTE) {
+    case 1020: // changed since it was read
+    case 1206: // too many locks
+        return !goes_on(connection, "SELECT /*M! @@in_transaction AND */ 1");
+    case 1205: // waited too long
+        return !goes_on(connection, "SELECT /*M! @@in_transaction OR NOT @@innodb_rollback_on_timeout AND */ 1");
+    default: return false;
+    }
+}
+
+// Of the current transaction, by the thread's last SQL error.
+bool has_ended_with_error(TDBCONNECTION& connection) {
+    if (connection.is_unusable) return true;
+    if (const auto before = std::exchange(connection.before_call, std::nullopt))
+        return has_lost_marked_work(connection, *before);
+    const DriverFacts& driver = connection.driver;
+    return (driver.deadlock_ends_transaction && threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)")) ||
+           begins_anew(connection) || has_driver_rolled_back(connection) || has_server_rolled_back(connection);
 }
 
 // A locale's characters are UTF-8 when two bytes of it are one character.
@@ -493,9 +518,9 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
         return false;
     };
     const auto commit = [&] { return SQLTransact(connection.environment, connection.handle, SQL_COMMIT); };
-    const bool may_commit = !no_commit && !connection.rollback_pending && !connection.is_transaction_void;
-    if (!may_commit || !step(1, "SQLTransact COMMIT", commit))
-        SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
+    const bool may_commit =
+        !no_commit && !connection.rollback_pending && !connection.is_transaction_void && !connection.is_unusable;
+    if (!may_commit || !step(1, "SQLTransact COMMIT", commit)) roll_back_to_close(connection);
     free_statements(connection);
     step(2, "SQLDisconnect", [&] { return SQLDisconnect(connection.handle); });
     if (step(4, "SQLFreeHandle HDBC", [&] { return SQLFreeHandle(SQL_HANDLE_DBC, connection.handle); }))
@@ -539,24 +564,10 @@ bool Try_Rollback(TDBCONNECTION& connection) { return end_transaction(connection
 void Rollback(TDBCONNECTION& connection) { end_transaction(connection, SQL_ROLLBACK); }
 
 bool has_lost_transaction(TDBCONNECTION& connection) {
-    const DriverFacts& driver = connection.driver;
-    const bool is_lost =
-        (driver.deadlock_ends_transaction && threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)")) ||
-        begins_anew(connection) || has_driver_rolled_back(connection) || has_server_rolled_back(connection);
-    if (is_lost && !connection.auto_commit) connection.is_transaction_void = true;
+    const bool has_work = connection.has_work; // before the questions
+    const bool is_lost = has_ended_with_error(connection);
+    if (is_lost && has_work && !connection.auto_commit) connection.is_transaction_void = true;
     return is_lost;
-}
-
-bool has_lost_transaction_with_row(TDBCONNECTION& connection) {
-    // A row calls no procedure that could roll back. The numbers: changed since it was read, waited too long, too many locks.
-    const std::int32_t number = threadvalue::SQLERROR_ATTRIBUTE;
-    if (connection.driver.errors_end_transactions && number != 1020 && number != 1205 && number != 1206) return false;
-    const bool breaks_constraint = threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(23");
-    if (breaks_constraint && connection.outlasts_refused_rows) return false;
-    if (has_lost_transaction(connection)) return true;
-    if (breaks_constraint && connection.driver.rolls_back_unasked && connection.has_work)
-        connection.outlasts_refused_rows = true;
-    return false;
 }
 
 void note_own_end(TDBCONNECTION& connection) {

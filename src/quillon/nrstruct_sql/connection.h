@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,6 +17,7 @@
 #include "quillon/nrstruct_sql/driver_facts.h"
 #include "quillon/nrstruct_sql/odbc.h"
 #include "quillon/nrstruct_sql/positions.h"
+#include "quillon/nrstruct_sql/procedures.h"
 #include "quillon/nrstruct_sql/worker_context.h"
 
 namespace nrstruct_sql {
@@ -67,13 +69,13 @@ struct TDBCONNECTION {
     bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
     bool rollback_pending = false; // the transaction holds nothing but what `only_reads` has executed, and is never committed
     bool has_work = false;         // something has been executed in the current transaction
-    // A transaction of this session has been seen to go on behind a refused row.
-    bool outlasts_refused_rows = false;
     // A script's own statement may have ended the transaction, or gone back in it. The worker clears it.
     bool has_own_end = false;
+    std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
     // The database has rolled back a part of the client's transaction, so it cannot be committed.
     bool is_transaction_void = false;
-    // A rollback has failed, or the driver calls it dead: broken until it is closed, whatever a probe says.
+    // A rollback has failed, the driver calls it dead, or nobody knows what the session sends next: broken until it is closed,
+    // and asked nothing more.
     bool is_unusable = false;
     std::string last_error; // the text of the last failed step; only another failed step replaces it
 
@@ -117,9 +119,6 @@ void Rollback(TDBCONNECTION& connection);
 // whole transaction with it. A client's transaction is void from then on. The database may be asked, so nothing else must have
 // been executed since the failure.
 bool has_lost_transaction(TDBCONNECTION& connection);
-// The same after a row of an insert, whose refusal is no failure of the request. A session takes all of those alike, so it is
-// not asked again once a transaction has outlasted one.
-bool has_lost_transaction_with_row(TDBCONNECTION& connection);
 
 // After a script's own COMMIT or ROLLBACK. What follows is in a transaction again.
 void note_own_end(TDBCONNECTION& connection);

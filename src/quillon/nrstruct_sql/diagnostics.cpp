@@ -56,12 +56,9 @@ bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) 
     // A repair has taken the statement away, and the new session knows nothing of its failure.
     const bool is_gone = statement.opening() != 0 && statement.opening() != connection.opening;
     if (is_gone && !threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty()) return true;
-    if (!statement.refusal().empty()) {
-        threadvalue_errormsg::Set_SQL_Error(0, statement.refusal());
-        return true;
-    }
     sql_3x::utils::Diagnostics read =
-        sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
+        statement.hidden_error() ? *statement.hidden_error()
+                                 : sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
     threadvalue::SQLERROR_ATTRIBUTE = read.code;
     threadvalue_errormsg::SQLERROR_ATTRIBUTE = std::move(read.text);
     return true;

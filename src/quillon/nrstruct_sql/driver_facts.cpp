@@ -35,6 +35,8 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may descend from MySQL
         .calls_errors_remarks = mariadb,
         .calls_block_connection = like_mysql,
+        .describes_by_catalogue = postgresql,
+        .hides_later_errors = mariadb,
         .prepare_checks_nothing = postgresql,
         .sends_arrays_at_once = postgresql,
         .hangs_in_client_copy = postgresql,
@@ -44,6 +46,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .prints_values = postgresql,
         .commits_edits_later = driver.kind == MSACCESS || driver.kind == MSSQL,
 
+        .gets_out_of_step = mariadb,
         .commit_notices_loss = like_mysql,
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,
         .deadlock_ends_transaction = like_mysql || driver.kind == MSSQL,

@@ -41,6 +41,8 @@ struct DriverFacts {
     bool counts_changed_rows_only = false; // an UPDATE does not count a row that has the new values already
     bool calls_errors_remarks = false;     // the server's errors with a state that begins as a warning's does
     bool calls_block_connection = false;   // nothing else works until all results of a procedure are taken
+    bool describes_by_catalogue = false;   // which rolls back, without a word, when that query fails
+    bool hides_later_errors = false;       // those of a procedure behind its first result
     bool prepare_checks_nothing = false;   // and costs round trips later: what runs once is executed directly
     bool sends_arrays_at_once = false;     // many rows of parameters need few round trips
     bool hangs_in_client_copy = false;     // or loses its session: such a text is refused
@@ -51,12 +53,13 @@ struct DriverFacts {
     bool prints_values = false;         // gives each value, and takes it back, as the server prints it
     bool commits_edits_later = false;   // a commit would close the cursor, and two cursors of one browser block each other
 
-    // --- transactions
+    // --- sessions and transactions
+    bool gets_out_of_step = false;    // by some of its own errors: the rest of an answer passes for the next one
     bool commit_notices_loss = false; // and the question whether the connection is dead would go to the server
     bool rollback_closes_cursors = false;
     bool deadlock_ends_transaction = false;
     bool ends_transactions_unasked = false; // after a failed statement, and the driver does not notice
-    bool errors_end_transactions = false;   // some of the server's, and those that a procedure passes on behind a ROLLBACK
+    bool errors_end_transactions = false;   // some of the server's, and any of a procedure that has rolled back
     bool rolls_back_unasked = false;        // after some failed statements, and after all with some settings
     bool syntax_error_rolls_back = false;   // the whole transaction, without a word, unless the text was prepared
     bool counts_deleted_rows = false;       // a transaction still sees what others have deleted, unless its SELECT locks

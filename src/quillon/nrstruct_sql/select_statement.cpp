@@ -294,7 +294,6 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
 
     const Operation operation{connection, caller};
     Selection selection(request, *made, markers > 0, Count_Text(request.table, condition), operation);
-    // The client's words alone: behind the quotes that some databases have for names, every ";" would count.
     if (!operation.admits(condition + " ORDER BY " + std::string(request.order))) return nullptr;
     const bool is_recycled = previous && can_be_reused(*previous, *made, connection);
     trace_sql(connection, [&] {

@@ -4,10 +4,12 @@
 
 #include "base/checked.h"
 #include "foundation/text/order_by.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/buffers/column_kinds.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
+#include "quillon/nrstruct_sql/procedures.h"
 #include "quillon/nrstruct_sql/special_statements.h"
 
 namespace nrstruct_sql {
@@ -48,7 +50,8 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     handle_ = std::exchange(other.handle_, nullptr);
     opening_ = std::exchange(other.opening_, 0);
     kept_ = std::exchange(other.kept_, std::nullopt);
-    refusal_ = std::exchange(other.refusal_, {});
+    runs_procedure_ = std::exchange(other.runs_procedure_, false);
+    hidden_error_ = std::exchange(other.hidden_error_, std::nullopt);
     ends_transaction_ = std::exchange(other.ends_transaction_, false);
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
@@ -71,7 +74,7 @@ SQLRETURN Statement::allocate(TDBCONNECTION& connection) {
 void Statement::free() {
     if (!handle_) return;
     kept_.reset();
-    refusal_ = {};
+    hidden_error_.reset();
     SQLFreeStmt(handle_, SQL_CLOSE); // PostgreSQL's driver loses memory when a failed execution stays open
     SQLFreeHandle(SQL_HANDLE_STMT, handle_);
     handle_ = nullptr;
@@ -81,9 +84,12 @@ void Statement::free() {
 SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const {
     if (!handle_) return SQL_INVALID_HANDLE;
     const DriverFacts& driver = connection_->driver;
-    const bool is_refused = driver.hangs_in_client_copy && copies_through_client(sql.text_);
-    refusal_ = is_refused ? "COPY from STDIN or to STDOUT is not possible through ODBC" : "";
-    if (is_refused) return SQL_ERROR;
+    hidden_error_.reset();
+    runs_procedure_ = driver.calls_block_connection && nrstruct_sql::runs_procedure(sql.text_);
+    if (driver.hangs_in_client_copy && copies_through_client(sql.text_)) {
+        hidden_error_ = {threadvalue::first_own_error, "COPY from STDIN or to STDOUT is not possible through ODBC"};
+        return SQL_ERROR;
+    }
     ends_transaction_ = (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_);
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
@@ -142,6 +148,12 @@ bool Statement::was_interrupted() const {
     return std::ranges::any_of(states, [&](std::string_view each) { return state.starts_with(each); }) || is_dead(*connection_);
 }
 
+std::size_t Statement::columns() const {
+    SQLSMALLINT columns = 0;
+    SQLNumResultCols(handle_, &columns);
+    return static_cast<std::size_t>(std::max<SQLSMALLINT>(columns, 0));
+}
+
 SQLRETURN Statement::list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const {
     if (!handle_) return SQL_INVALID_HANDLE;
     const auto call = [&](auto* function, const auto& data_of) {
@@ -178,6 +190,14 @@ bool Operation::is_remark_an_error(const Statement& statement) const {
 }
 
 Outcome Operation::after_failure(const Step& rules, const Statement& statement) const {
+    if (connection.driver.gets_out_of_step) {
+        // No memory, a packet too large or malformed, other columns than prepared: the driver stops in the middle of the
+        // answer.
+        constexpr std::int32_t numbers[] = {2008, 2020, 2027, 2057};
+        const std::int32_t number =
+            sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle()).code;
+        if (std::ranges::find(numbers, number) != std::end(numbers)) connection.is_unusable = true;
+    }
     if (rules.repair && caller.context && caller.context->repair(statement)) return Outcome::repaired;
     if (rules.report) Handle_Stmt_Error(connection, statement, caller);
     return Outcome::failed;
@@ -189,7 +209,12 @@ Outcome Operation::allocate(Statement& statement, std::string_view name, Positio
         [&] { return "[" + std::string(name) + "] SqlAllocStmt"; });
 }
 
-bool Operation::execute_whole(const Statement& statement, const WholeExecution& execution) const {
+bool Operation::execute_whole(const Statement& statement, const WholeExecution& execution) const try {
+    const bool runs_procedure =
+        execution.text ? connection.driver.calls_block_connection && nrstruct_sql::runs_procedure(execution.text->text())
+                       : statement.runs_procedure();
+    if (runs_procedure && !connection.auto_commit && connection.has_work && !connection.before_call)
+        connection.before_call = mark_transaction(connection);
     SQLRETURN returned = SQL_ERROR;
     Outcome outcome = step(
         {.position = execution.position, .accept = Accept::no_data}, statement,
@@ -202,7 +227,9 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     if (outcome == Outcome::failed) return false;
     if (execution.put_data) connection.has_work = true; // the data have ended the execution
     std::int32_t number = 0;
+    bool has_columns = false;
     do {
+        has_columns = runs_procedure && statement.columns() > 0;
         if (execution.look && !execution.look(++number, returned)) return false;
         outcome = step(
             {.accept = Accept::no_data}, statement, [&] { return returned = SQLMoreResults(statement.handle()); },
@@ -210,7 +237,20 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     } while (outcome == Outcome::done);
     if (outcome == Outcome::failed) return false;
     SQLFreeStmt(statement.handle(), SQL_CLOSE);
+    // A procedure that has succeeded ends with a result without columns.
+    if (has_columns && connection.driver.hides_later_errors) {
+        connection.last_error = execution.error_text(" (SQLMoreResults)");
+        statement.set_hidden_error(error_of_session(connection));
+        return false;
+    }
+    if (!execution.is_one_of_many) connection.before_call.reset();
     return true;
+} catch (...) { // the caller cannot take a result, and nobody will read the others
+    if (connection.before_call) {
+        SQLFreeStmt(statement.handle(), SQL_CLOSE);
+        has_lost_transaction(connection);
+    }
+    throw;
 }
 
 bool Operation::free_and_commit(Statement& statement, Position freeing, Position committing) const {
@@ -224,9 +264,9 @@ bool Operation::free_and_commit(Statement& statement, Position freeing, Position
     return is_committed;
 }
 
-bool Operation::admits(std::string_view text) const {
-    if (!connection.only_reads || !auxutil::May_Have_Second_Statement(text)) return true;
-    refuse(connection, "a second statement is not allowed where one may only read: " + std::string(text), caller);
+bool Operation::admits(std::string_view words) const {
+    if (!connection.only_reads || !auxutil::May_Have_Second_Statement(words)) return true;
+    refuse(connection, "a second statement is not allowed where one may only read: " + std::string(words), caller);
     return false;
 }
 
@@ -274,7 +314,6 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
     std::string text(preparation.text);
     if (!preparation.key_mode && preparation.values.kind() == global::TUNIVALKIND::REC) Replace_Par_Markers(text);
     const SqlText sql(text);
-    if (!operation.admits(text)) return false;
     const auto rowset_size = checked::to<SQLUSMALLINT>(std::max(preparation.rowset_size, 0));
 
     const Outcome outcome = repeat_after_repair([&] {

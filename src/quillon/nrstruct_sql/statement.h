@@ -20,6 +20,7 @@
 #include <utility>
 
 #include "quillon/nrstruct_sql/connection.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "values/global/value.h"
 
 namespace nrstruct_sql {
@@ -61,8 +62,9 @@ public:
     SQLRETURN allocate(TDBCONNECTION& connection);
     void free(); // nothing for an empty one; its cursor goes with it
 
-    // Why its last text has failed without reaching the driver, which has no diagnostics then; else empty.
-    std::string_view refusal() const { return refusal_; }
+    // Why its last text has failed, where the driver does not know it.
+    const std::optional<sql_3x::utils::Diagnostics>& hidden_error() const { return hidden_error_; }
+    void set_hidden_error(sql_3x::utils::Diagnostics error) const { hidden_error_ = std::move(error); }
 
     // The only ways by which an SQL text gets to a driver.
     SQLRETURN prepare(const SqlText& sql) const { return send(sql, SQLPrepare, SQLPrepareW); }
@@ -73,6 +75,12 @@ public:
     SQLRETURN execute(const SqlText& sql) const;
     // Asks the catalogue for the columns of a table. An empty catalogue or schema is none.
     SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
+
+    // Whether its last text is a call or a compound statement, where the driver hides something of those.
+    bool runs_procedure() const { return runs_procedure_; }
+
+    // Of the current result; 0 when it has none. The server is not asked.
+    std::size_t columns() const;
 
     // After a failure: whether it came from outside, as a time-out does, so that a second try would not show it again.
     bool was_interrupted() const;
@@ -86,7 +94,8 @@ private:
     SQLHSTMT handle_ = nullptr;
     std::uint64_t opening_ = 0;
     std::optional<SqlText> kept_; // in place of a preparation
-    mutable std::string_view refusal_;
+    mutable bool runs_procedure_ = false;
+    mutable std::optional<sql_3x::utils::Diagnostics> hidden_error_;
     mutable bool ends_transaction_ = false; // its last text may do that
 };
 
@@ -123,6 +132,8 @@ struct WholeExecution {
     std::function<bool(std::int32_t number, SQLRETURN returned)> look = {};
     // For a statement that asks for data at execution: sends them, and gives what the execution then returns.
     std::function<SQLRETURN()> put_data = {};
+    // The text is executed for one row after the other. `before_call` stays, and the caller takes it away.
+    bool is_one_of_many = false;
 };
 
 // What the steps of one operation have in common.
@@ -156,9 +167,10 @@ struct Operation {
     // the first of two each.
     bool free_and_commit(Statement& statement, Position freeing, Position committing) const;
 
-    // Whether a text with words of the client may be prepared. With `only_reads`, one with a second statement is refused and
-    // reported.
-    bool admits(std::string_view text) const;
+    // Whether the client's words may become a part of a statement. With `only_reads`, those with a second statement are refused
+    // and reported. The text around them does not belong here: behind the quotes that some databases have for names, every ";"
+    // counts.
+    bool admits(std::string_view words) const;
 
     // The end of an operation that has failed: reports, frees the statement, closes the connection without a commit when it
     // proves broken, and otherwise takes back what the operation has changed. `first` is the first of four codes: before and

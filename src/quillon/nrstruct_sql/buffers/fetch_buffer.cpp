@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <iterator>
 #include <limits>
+#include <optional>
 
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
@@ -26,18 +27,34 @@ constexpr bool is_one_of(SQLSMALLINT type, std::initializer_list<int> types) {
     return std::ranges::find(types, type) != types.end();
 }
 
+// None after a failure.
+std::optional<SQLSMALLINT> type_of(SQLUSMALLINT column, const Statement& statement, const DriverFacts& driver) {
+    if (driver.describes_by_catalogue) { // these two questions it answers by itself
+        constexpr SQLLEN length_of_date = 10;
+        SQLLEN type = SQL_UNKNOWN_TYPE, length = 0;
+        if (!SQL_SUCCEEDED(SQLColAttributeW(statement.handle(), column, SQL_DESC_TYPE, nullptr, 0, nullptr, &type)))
+            return std::nullopt;
+        if (type != SQL_DATETIME) return static_cast<SQLSMALLINT>(type);
+        SQLColAttributeW(statement.handle(), column, SQL_DESC_LENGTH, nullptr, 0, nullptr, &length);
+        return length > length_of_date ? SQL_TYPE_TIMESTAMP : SQL_TYPE_DATE; // or a time of day, which is fetched as a date is
+    }
+    SQLSMALLINT type = SQL_UNKNOWN_TYPE, digits = 0, nullable = 0, length = 0;
+    SQLULEN size = 0;
+    SQLWCHAR name[256];
+    const SQLRETURN result =
+        SQLDescribeColW(statement.handle(), column, name, std::size(name) / 2, &length, &type, &size, &digits, &nullable);
+    return SQL_SUCCEEDED(result) ? std::optional(type) : std::nullopt;
+}
+
 BufferForm form_for(TCOLUMNKIND kind, const DriverFacts& driver, const Statement& statement, SQLUSMALLINT column) {
     const BufferForm own = Buffer_Form(kind, driver);
     if (kind == TCOLUMNKIND::TEXT || kind == TCOLUMNKIND::HOBJ_TYPE) return own;
     if (driver.has_loose_types) return utf8_form;
 
     constexpr SQLSMALLINT last_of_odbc = -99; // what lies below is a type of the driver's own, which it knows best
-    SQLSMALLINT type = SQL_UNKNOWN_TYPE, digits = 0, nullable = 0, length = 0;
-    SQLULEN size = 0;
-    SQLWCHAR name[256];
-    const SQLRETURN result =
-        SQLDescribeColW(statement.handle(), column, name, std::size(name) / 2, &length, &type, &size, &digits, &nullable);
-    if (!SQL_SUCCEEDED(result) || type < last_of_odbc) return own;
+    const std::optional<SQLSMALLINT> described = type_of(column, statement, driver);
+    if (!described || *described < last_of_odbc) return own;
+    const SQLSMALLINT type = *described;
 
     if (is_one_of(type, {SQL_BINARY, SQL_VARBINARY, SQL_LONGVARBINARY})) return binary_form;
     if (kind == TCOLUMNKIND::TIMA) return type == SQL_TYPE_TIMESTAMP ? own : utf8_form;

@@ -166,7 +166,8 @@ private:
                        {.accept = Accept::with_info}, statement_, [&] { return outputs_->look_at(connection_, statement_); },
                        [&] { return error_text(""); }) == Outcome::done;
         };
-        if (!operation_.execute_whole(statement_, {.position = D_EXECPROC(16), .error_text = error_text, .look = look}))
+        if (!operation_.execute_whole(
+                statement_, {.position = D_EXECPROC(16), .error_text = error_text, .look = look, .is_one_of_many = true}))
             return false;
         if (!outputs_) return true;
         place_ = parameters_.size();
@@ -243,7 +244,9 @@ bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& con
         operation.give_up(call.statement(), D_EXECPROC(2));
         return false;
     }
-    const bool success = call.execute_rows() && operation.free_and_commit(call.statement(), D_EXECPROC(18), D_EXECPROC(20));
+    const bool is_executed = call.execute_rows();
+    connection.before_call.reset();
+    const bool success = is_executed && operation.free_and_commit(call.statement(), D_EXECPROC(18), D_EXECPROC(20));
     trace_sql(connection, "ExecProc end");
     return success;
 }

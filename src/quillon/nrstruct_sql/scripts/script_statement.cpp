@@ -17,12 +17,6 @@ namespace nrstruct_sql {
 
 namespace {
 
-std::size_t result_columns(const Statement& statement) {
-    SQLSMALLINT columns = 0;
-    SQLNumResultCols(statement.handle(), &columns);
-    return static_cast<std::size_t>(std::max<SQLSMALLINT>(columns, 0));
-}
-
 // The end of a transaction that would close the cursor of a result waits until the result has been read.
 bool commit_execution(TDBCONNECTION& connection, const TSCRIPTSTMT& script) {
     if (!connection.auto_commit || !script.has_result || script.taken || !ending_closes_cursors(connection))
@@ -63,7 +57,7 @@ private:
     std::string error_text() const { return label() + "Execute: " + shown_text_ + ","; }
 
     bool bind_columns() {
-        const std::size_t columns = result_columns(statement_);
+        const std::size_t columns = statement_.columns();
         script_.has_result = columns > 0;
         if (script_.has_result && columns < script_.columns.size()) {
             throw errors::RANGE_ERROR(label() + "the result has" + number::image(columns) + " columns, but" +
@@ -192,8 +186,7 @@ PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connectio
         outcome = prepare(operation, made->statement, script, sql);
     }
     if (outcome == Outcome::no_data) return {.statement = nullptr, .is_refused = true};
-    if (outcome == Outcome::done && connection.driver.calls_block_connection)
-        made->is_query = result_columns(made->statement) > 0;
+    if (outcome == Outcome::done && connection.driver.calls_block_connection) made->is_query = made->statement.columns() > 0;
     try {
         if (outcome == Outcome::failed ||
             (!script.has_parameters &&

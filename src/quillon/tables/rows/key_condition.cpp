@@ -176,6 +176,7 @@ bool PrepareAndBindWhere(const WhereBinding& binding, const Operation& operation
 
 bool Bind_Where_Keys(const WhereBinding& binding, std::string_view text, std::int32_t rowset_size, const Operation& operation,
                      Statement& statement, Parameters& parameters, std::int32_t max_rows) {
+    if (!binding.where.keys.key_mode && !operation.admits(binding.where.text)) return false;
     const Preparation preparation{.operation = binding.operation_name,
                                   .text = text,
                                   .key_mode = binding.where.keys.key_mode,

@@ -276,7 +276,7 @@ private:
     // A deadlock, a lost connection or a trigger that rolls back takes the rows before this one along.
     bool has_ended_transaction() const {
         const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with its state: "(40001)"
-        return error.starts_with("(40") || error.starts_with("(08") || has_lost_transaction_with_row(connection_);
+        return error.starts_with("(40") || error.starts_with("(08") || has_lost_transaction(connection_);
     }
 
     Inserted give_up() {

@@ -204,7 +204,8 @@ TEST_F(RoundTrips, NoRowIsRepeatedWhereThatLeavesTraces) {
           "DROP TABLE part; ALTER TABLE t ADD n INT GENERATED ALWAYS AS IDENTITY; CREATE TABLE part PARTITION OF t DEFAULT",
           "ALTER TABLE t ADD n counter",
           "ALTER TABLE t ADD n TIMESTAMPTZ DEFAULT statement_timestamp(); CREATE UNIQUE INDEX ON part (n)",
-          "ALTER TABLE part ADD CHECK (counted())", "CREATE RULE r AS ON INSERT TO t DO ALSO SELECT counted()",
+          "ALTER TABLE part ADD CHECK (counted())", "ALTER TABLE t ENABLE ROW LEVEL SECURITY",
+          "CREATE RULE r AS ON INSERT TO t DO ALSO SELECT counted()",
           "CREATE TRIGGER c BEFORE INSERT ON part FOR EACH ROW EXECUTE FUNCTION count_row()",
           "ALTER TABLE t RENAME TO hidden; ALTER TABLE hidden ADD n SERIAL; CREATE VIEW t AS SELECT id, v FROM hidden"}) {
         SCOPED_TRACE(change);
