@@ -582,7 +582,7 @@ TEST_F(TrueAnswersOfMariadb, AProcedureIsDoneWholeOrNotAtAll) {
     )");
     run("database PLANT " + database.data_source() + " NTC=1");
     expect({{"connect d PLANT", "OK"}, {"prepare d INT CALL p(#PAR#)", "OK"}});
-    for (const std::string failing : {"(1)", "(2)", "(3)", "(4)"}) {
+    for (const std::string failing : {"(1)", "(4)", "(2)", "(3)"}) {
         for (const std::string& request :
              {"execute c CALL p" + failing, "select PLANT INT CALL p" + failing, "bind d " + failing,
               "prepare c INT CALL p" + failing, "call c " + failing + " CALL p(?)", "call c " + failing + ", (0) CALL p(?)",

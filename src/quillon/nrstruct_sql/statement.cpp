@@ -118,6 +118,7 @@ SQLRETURN Statement::note_work(SQLRETURN executed) const {
 SQLRETURN Statement::execute(const SqlText& sql) const { return note_work(send(sql, SQLExecDirect, SQLExecDirectW)); }
 
 SQLRETURN Statement::execute() const {
+    hidden_error_.reset();
     if (!kept_) return note_work(SQLExecute(handle_));
     const SQLRETURN result = execute(*kept_);
     if (result != SQL_ERROR || !has_failed_unprepared()) return result;
