@@ -25,7 +25,7 @@
 #include "process/diagnostics/debug_categories.h"
 #include "process/os/console_title.h"
 #include "process/os/files_and_process.h"
-#include "quillon/core/log.h"
+#include "quillon/reports/log.h"
 #include "quillon/start_list.h"
 #include "streams/shmem/single_copy.h"
 

@@ -17,7 +17,7 @@
 #include "process/diagnostics/debug_categories.h"
 #include "process/locks/locks.h"
 #include "process/os/files_and_process.h"
-#include "quillon/records/answers.h"
+#include "quillon/state/answers.h"
 
 namespace dbblobreadwrite {
 

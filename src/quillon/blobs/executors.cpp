@@ -13,8 +13,8 @@
 #include "quillon/blobs/blob_read.h"
 #include "quillon/blobs/blob_update.h"
 #include "quillon/blobs/dbblobreadwrite.h"
-#include "quillon/core/log.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/db_log.h"
 #include "quillon/tables/rows/table_request.h"
 
 namespace utility {

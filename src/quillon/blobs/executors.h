@@ -2,7 +2,7 @@
 #pragma once
 
 #include "messages/m-db/requests.h"
-#include "quillon/records/queued_request.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 

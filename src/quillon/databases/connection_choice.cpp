@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/connection_count.h"
-#include "quillon/core/log.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/connection_count.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/db_log.h"
 
 namespace utility {
 

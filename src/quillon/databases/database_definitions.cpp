@@ -6,8 +6,8 @@
 
 #include "console/hub/hub.h"
 #include "process/arguments/arguments.h"
-#include "quillon/core/connection_count.h"
 #include "quillon/databases/new_connection.h"
+#include "quillon/reports/connection_count.h"
 
 namespace utility {
 

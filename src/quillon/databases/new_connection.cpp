@@ -6,8 +6,8 @@
 
 #include "foundation/text/numbers/image.h"
 #include "process/diagnostics/assertions.h"
-#include "quillon/core/connection_count.h"
-#include "quillon/core/log.h"
+#include "quillon/reports/connection_count.h"
+#include "quillon/reports/log.h"
 
 namespace utility {
 

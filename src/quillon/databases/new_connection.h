@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "messages/records/shared_records.h"
-#include "quillon/records/databases.h"
-#include "quillon/records/worker_record.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/worker_record.h"
 #include "quillon/worker/thread.h"
 
 namespace utility {

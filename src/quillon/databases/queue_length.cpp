@@ -1,7 +1,7 @@
 #include "quillon/databases/queue_length.h"
 
 #include "process/arguments/arguments.h"
-#include "quillon/records/db_log.h"
+#include "quillon/state/db_log.h"
 
 namespace utility {
 

@@ -3,7 +3,7 @@
 
 #include <atomic>
 
-#include "quillon/records/worker_record.h"
+#include "quillon/state/worker_record.h"
 
 namespace utility {
 

@@ -11,12 +11,12 @@
 #include "messages/m/roots.h"
 #include "process/arguments/arguments.h"
 #include "process/os/console_title.h"
-#include "quillon/core/calltabtrigger.h"
 #include "quillon/databases/connection_choice.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/diagnostics/performance_variable.h"
-#include "quillon/records/process_state.h"
-#include "quillon/records/queued_request.h"
+#include "quillon/reports/calltabtrigger.h"
+#include "quillon/state/process_state.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 

@@ -19,14 +19,14 @@
 #include "process/arguments/arguments.h"
 #include "process/diagnostics/assertions.h"
 #include "process/os/console_title.h"
-#include "quillon/core/log.h"
 #include "quillon/databases/database_definitions.h"
 #include "quillon/databases/new_connection.h"
 #include "quillon/databases/queue_length.h"
 #include "quillon/databases/redundancy_change.h"
 #include "quillon/diagnostics/performance_samples.h"
 #include "quillon/diagnostics/watchdog.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/process_state.h"
 #include "quillon/tables/old_rows/periodic_delete.h"
 
 namespace utility {

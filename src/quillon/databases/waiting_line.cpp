@@ -11,11 +11,11 @@
 #include "process/arguments/arguments.h"
 #include "process/diagnostics/assertions.h"
 #include "process/threads/periodic_actions.h"
-#include "quillon/core/log.h"
 #include "quillon/databases/connection_choice.h"
 #include "quillon/databases/queue_length.h"
-#include "quillon/records/connection_state.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/connection_state.h"
+#include "quillon/state/process_state.h"
 
 namespace utility {
 

@@ -11,7 +11,7 @@
 #include <functional>
 #include <memory>
 
-#include "quillon/records/queued_request.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 

@@ -9,9 +9,9 @@
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
 #include "process/texts/text_fields.h"
-#include "quillon/core/handle_listing.h"
-#include "quillon/core/log.h"
 #include "quillon/diagnostics/connections.h"
+#include "quillon/reports/handle_listing.h"
+#include "quillon/reports/log.h"
 #include "values/nrcalendar/pictures.h"
 
 namespace utility {

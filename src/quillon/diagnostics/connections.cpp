@@ -4,7 +4,7 @@
 
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/patterns.h"
-#include "quillon/records/worker_position.h"
+#include "quillon/state/worker_position.h"
 
 namespace utility {
 

@@ -1,7 +1,7 @@
 // The databases and their connections, as those who watch them from outside see them.
 //
 // What they get are copies of the registries. So they write and send without a lock, and read of a connection only what is
-// constant or atomic (records/worker_record.h).
+// constant or atomic (state/worker_record.h).
 #pragma once
 
 #include <cstddef>
@@ -11,8 +11,8 @@
 #include <string_view>
 #include <vector>
 
-#include "quillon/records/databases.h"
-#include "quillon/records/worker_record.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/worker_record.h"
 
 namespace utility {
 

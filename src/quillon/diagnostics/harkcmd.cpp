@@ -17,11 +17,11 @@
 #include "foundation/text/line_parser.h"
 #include "foundation/text/numbers/image.h"
 #include "process/texts/text_fields.h"
-#include "quillon/core/durations.h"
-#include "quillon/core/handle_listing.h"
 #include "quillon/diagnostics/connect_listing.h"
 #include "quillon/diagnostics/performance_watchdog.h"
-#include "quillon/records/handle_registry.h"
+#include "quillon/reports/durations.h"
+#include "quillon/reports/handle_listing.h"
+#include "quillon/state/handle_registry.h"
 
 namespace harkcmd {
 

@@ -7,8 +7,8 @@
 #include <memory>
 
 #include "process/threads/periodic_actions.h"
-#include "quillon/core/log.h"
-#include "quillon/records/queued_request.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 

@@ -10,8 +10,8 @@
 #include "console/monitors/database_trace.h"
 #include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
-#include "quillon/core/log.h"
 #include "quillon/diagnostics/connections.h"
+#include "quillon/reports/log.h"
 
 namespace utility {
 

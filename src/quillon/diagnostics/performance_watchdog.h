@@ -1,6 +1,6 @@
 // The limits that operators set for slow requests, and the thread "perfwdog", which reports those that are still running.
 //
-// A request that has ended is reported by its worker (core/durations.h). On the message-processing thread.
+// A request that has ended is reported by its worker (reports/durations.h). On the message-processing thread.
 #pragma once
 
 #include <atomic>

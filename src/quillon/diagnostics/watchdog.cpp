@@ -12,10 +12,10 @@
 #include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "process/os/files_and_process.h"
-#include "quillon/core/log.h"
-#include "quillon/core/system_alarms.h"
 #include "quillon/diagnostics/connections.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/log.h"
+#include "quillon/reports/system_alarms.h"
+#include "quillon/state/process_state.h"
 
 namespace utility {
 

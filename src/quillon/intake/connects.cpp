@@ -5,11 +5,11 @@
 #include <utility>
 
 #include "messages/m-o/browser.h"
-#include "quillon/core/access.h"
 #include "quillon/databases/connection_choice.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/intake/on_handles.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/access.h"
+#include "quillon/state/process_state.h"
 
 namespace utility {
 

@@ -7,7 +7,7 @@
 
 #include <memory>
 
-#include "quillon/records/queued_request.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 

@@ -9,10 +9,10 @@
 #include "messages/m-db/requests.h"
 #include "messages/m-o/browser.h"
 #include "messages/m-o/values.h"
-#include "quillon/core/descriptions.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/intake/connects.h"
 #include "quillon/intake/on_handles.h"
+#include "quillon/reports/descriptions.h"
 
 namespace utility {
 

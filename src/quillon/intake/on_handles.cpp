@@ -7,11 +7,11 @@
 #include "console/monitors/text_log.h"
 #include "foundation/text/numbers/image.h"
 #include "messages/m-o/browser.h"
-#include "quillon/core/log.h"
 #include "quillon/databases/connection_choice.h"
 #include "quillon/databases/queue_length.h"
 #include "quillon/databases/waiting_line.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/process_state.h"
 
 namespace utility {
 

@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "messages/m/roots.h"
-#include "quillon/records/queued_request.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 

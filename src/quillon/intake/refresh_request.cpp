@@ -4,11 +4,11 @@
 
 #include "foundation/text/numbers/image.h"
 #include "messages/m/roots.h"
-#include "quillon/core/refresh.h"
-#include "quillon/records/answers.h"
-#include "quillon/records/databases.h"
-#include "quillon/records/db_log.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/refresh.h"
+#include "quillon/state/answers.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/db_log.h"
+#include "quillon/state/process_state.h"
 
 namespace utility {
 

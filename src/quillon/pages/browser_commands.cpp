@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/refresh.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/refresh.h"
+#include "quillon/state/db_log.h"
 #include "quillon/worker/close.h"
 
 namespace utility {

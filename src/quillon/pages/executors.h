@@ -4,7 +4,7 @@
 #include "messages/m-db/requests.h"
 #include "messages/m-o/browser.h"
 #include "messages/m-o/values.h"
-#include "quillon/records/queued_request.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 

@@ -5,10 +5,10 @@
 
 #include "messages/m-db/answers.h"
 #include "messages/m-o/notices.h"
-#include "quillon/core/refresh.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/refresh.h"
+#include "quillon/state/db_log.h"
 #include "quillon/tables/column_check.h"
 
 namespace utility {

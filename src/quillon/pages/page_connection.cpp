@@ -7,11 +7,11 @@
 
 #include "foundation/text/numbers/image.h"
 #include "messages/m-db/answers.h"
-#include "quillon/core/refresh.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/pages/page_edit.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/refresh.h"
+#include "quillon/state/db_log.h"
 #include "quillon/tables/rows/table_request.h"
 
 namespace utility {

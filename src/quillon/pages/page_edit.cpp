@@ -13,7 +13,7 @@
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/pages/row_edit.h"
-#include "quillon/records/db_log.h"
+#include "quillon/state/db_log.h"
 #include "quillon/tables/rows/column_parameter.h"
 #include "quillon/tables/rows/constraints.h"
 #include "quillon/tables/rows/table_request.h"

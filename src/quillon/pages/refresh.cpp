@@ -3,7 +3,7 @@
 
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
-#include "quillon/records/db_log.h"
+#include "quillon/state/db_log.h"
 
 namespace utility {
 

@@ -7,8 +7,8 @@
 #include <cstdint>
 
 #include "messages/m-o/values.h"
-#include "quillon/records/browser_state.h"
-#include "quillon/records/definitions.h"
+#include "quillon/state/browser_state.h"
+#include "quillon/state/definitions.h"
 
 namespace nrstruct_sql {
 

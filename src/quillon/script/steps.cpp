@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "messages/m-db/answers.h"
-#include "quillon/core/access.h"
 #include "quillon/nrstruct_sql/scripts/script_fetch.h"
+#include "quillon/reports/access.h"
 
 namespace utility {
 

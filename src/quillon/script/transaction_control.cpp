@@ -2,12 +2,12 @@
 #include <string>
 
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/refresh.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/refresh.h"
 #include "quillon/script/executors.h"
 #include "quillon/script/steps.h"
+#include "quillon/state/db_log.h"
 
 namespace utility {
 

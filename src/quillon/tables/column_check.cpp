@@ -7,7 +7,7 @@
 
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/records/db_log.h"
+#include "quillon/state/db_log.h"
 
 namespace utility {
 

@@ -5,8 +5,8 @@
 #include <span>
 #include <string>
 
-#include "quillon/records/databases.h"
-#include "quillon/records/definitions.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/definitions.h"
 #include "quillon/worker/worker.h"
 
 namespace utility {

@@ -6,9 +6,9 @@
 
 #include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
-#include "quillon/core/log.h"
-#include "quillon/records/db_log.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/db_log.h"
+#include "quillon/state/process_state.h"
 
 namespace utility {
 

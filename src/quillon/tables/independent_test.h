@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "messages/m/roots.h"
-#include "quillon/records/answers.h"
+#include "quillon/state/answers.h"
 #include "quillon/tables/own_connection.h"
 
 namespace utility {

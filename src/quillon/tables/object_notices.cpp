@@ -6,9 +6,9 @@
 #include "client/connection/send.h"
 #include "console/monitors/text_log.h"
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/calltabtrigger.h"
-#include "quillon/records/databases.h"
-#include "quillon/records/definitions.h"
+#include "quillon/reports/calltabtrigger.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/definitions.h"
 
 namespace utility {
 

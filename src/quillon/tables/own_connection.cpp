@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/reports/log.h"
 
 namespace utility {
 

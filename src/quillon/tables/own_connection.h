@@ -12,7 +12,7 @@
 #include <string_view>
 
 #include "quillon/nrstruct_sql/connection.h"
-#include "quillon/records/databases.h"
+#include "quillon/state/databases.h"
 
 namespace utility {
 

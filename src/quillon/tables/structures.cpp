@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "quillon/core/refresh.h"
-#include "quillon/records/definitions.h"
+#include "quillon/reports/refresh.h"
+#include "quillon/state/definitions.h"
 #include "quillon/tables/tables.h"
 
 namespace utility {

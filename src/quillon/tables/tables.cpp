@@ -9,9 +9,9 @@
 #include "console/monitors/text_log.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/system_alarms.h"
-#include "quillon/records/column_list.h"
-#include "quillon/records/databases.h"
+#include "quillon/reports/system_alarms.h"
+#include "quillon/state/column_list.h"
+#include "quillon/state/databases.h"
 
 namespace utility {
 

@@ -4,7 +4,7 @@
 #include <cstddef>
 
 #include "messages/m-d/database.h"
-#include "quillon/records/definitions.h"
+#include "quillon/state/definitions.h"
 
 namespace utility {
 

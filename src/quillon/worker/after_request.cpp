@@ -1,8 +1,8 @@
 // What a worker does between two requests, so that the next one finds a sound connection.
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/connection.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/db_log.h"
 #include "quillon/worker/connection.h"
 
 namespace utility {

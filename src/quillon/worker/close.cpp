@@ -4,11 +4,11 @@
 #include <string>
 
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/refresh.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/select_statement.h"
-#include "quillon/records/db_log.h"
-#include "quillon/records/worker_position.h"
+#include "quillon/reports/refresh.h"
+#include "quillon/state/db_log.h"
+#include "quillon/state/worker_position.h"
 
 namespace utility {
 

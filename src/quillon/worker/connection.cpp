@@ -5,11 +5,11 @@
 
 #include "foundation/text/numbers/image.h"
 #include "process/threads/last_sql_error.h"
-#include "quillon/core/log.h"
-#include "quillon/records/answers.h"
-#include "quillon/records/db_log.h"
-#include "quillon/records/process_state.h"
-#include "quillon/records/worker_position.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/answers.h"
+#include "quillon/state/db_log.h"
+#include "quillon/state/process_state.h"
+#include "quillon/state/worker_position.h"
 #include "quillon/worker/close.h"
 
 namespace utility {

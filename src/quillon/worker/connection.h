@@ -12,8 +12,8 @@
 
 #include "messages/m-db/requests.h"
 #include "quillon/nrstruct_sql/worker_context.h"
-#include "quillon/records/queued_request.h"
-#include "quillon/records/worker_record.h"
+#include "quillon/state/queued_request.h"
+#include "quillon/state/worker_record.h"
 #include "quillon/worker/session_context.h"
 
 namespace utility {

@@ -1,9 +1,9 @@
 // How a worker finds that its connection is broken, and opens it again.
 #include "console/monitors/text_log.h"
-#include "quillon/core/handle_listing.h"
-#include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/statement.h"
+#include "quillon/reports/handle_listing.h"
+#include "quillon/reports/log.h"
 #include "quillon/worker/close.h"
 #include "quillon/worker/connection.h"
 

@@ -6,9 +6,9 @@
 #include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "process/diagnostics/debug_categories.h"
-#include "quillon/core/log.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/log.h"
+#include "quillon/state/db_log.h"
 #include "quillon/worker/dbctx.h"
 #include "values/global/conversions.h"
 

@@ -12,7 +12,7 @@
 
 #include "base/enumeration.h"
 #include "messages/m-db/requests.h"
-#include "quillon/records/worker_record.h"
+#include "quillon/state/worker_record.h"
 
 namespace utility {
 

@@ -1,8 +1,8 @@
 #include "quillon/worker/standby.h"
 
 #include "quillon/nrstruct_sql/connection.h"
-#include "quillon/records/db_log.h"
-#include "quillon/records/process_state.h"
+#include "quillon/state/db_log.h"
+#include "quillon/state/process_state.h"
 
 namespace utility {
 

@@ -8,12 +8,12 @@
 #include "console/hub/hub.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/connection_count.h"
-#include "quillon/core/log.h"
-#include "quillon/core/refresh.h"
 #include "quillon/nrstruct_sql/connection.h"
-#include "quillon/records/db_log.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/connection_count.h"
+#include "quillon/reports/log.h"
+#include "quillon/reports/refresh.h"
+#include "quillon/state/db_log.h"
+#include "quillon/state/process_state.h"
 #include "quillon/worker/worker.h"
 
 namespace utility {

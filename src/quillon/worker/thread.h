@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "platform/thread.h"
-#include "quillon/records/worker_record.h"
+#include "quillon/state/worker_record.h"
 
 namespace utility {
 

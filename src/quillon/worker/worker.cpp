@@ -11,11 +11,11 @@
 #include "messages/core/class_registry.h"
 #include "process/diagnostics/assertions.h"
 #include "process/threads/last_sql_error.h"
-#include "quillon/core/durations.h"
-#include "quillon/core/log.h"
-#include "quillon/core/refresh.h"
 #include "quillon/nrstruct_sql/select_statement.h"
-#include "quillon/records/db_log.h"
+#include "quillon/reports/durations.h"
+#include "quillon/reports/log.h"
+#include "quillon/reports/refresh.h"
+#include "quillon/state/db_log.h"
 
 namespace utility {
 

@@ -22,8 +22,8 @@
 #include <memory>
 
 #include "messages/core/message.h"
-#include "quillon/records/answers.h"
-#include "quillon/records/worker_position.h"
+#include "quillon/state/answers.h"
+#include "quillon/state/worker_position.h"
 #include "quillon/worker/connection.h"
 
 namespace utility {

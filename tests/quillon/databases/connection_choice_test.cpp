@@ -4,11 +4,11 @@
 #include <gtest/gtest.h>
 
 #include "messages/m/connection.h"
-#include "quillon/records/queued_request.h"
+#include "quillon/state/queued_request.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/quillon/databases/end_workers.h"
 #include "tests/quillon/databases/process_log.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/state/records.h"
 
 using namespace utility;
 using enum TCONNECTSTATE;

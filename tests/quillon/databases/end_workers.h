@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "quillon/records/worker_record.h"
+#include "quillon/state/worker_record.h"
 
 // Nobody else may hold the record. An independent connection ends only with `CLOSE=0`.
 inline void end_worker(std::shared_ptr<utility::TCONDETAIL> worker) {

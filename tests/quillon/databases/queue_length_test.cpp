@@ -4,9 +4,9 @@
 
 #include "messages/m/connection.h"
 #include "process/arguments/arguments.h"
-#include "quillon/records/queued_request.h"
+#include "quillon/state/queued_request.h"
 #include "tests/quillon/databases/process_log.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/state/records.h"
 
 using namespace utility;
 using Lines = std::vector<std::string>;

@@ -4,15 +4,15 @@
 #include "messages/m-d/structures.h"
 #include "messages/m-o/values.h"
 #include "process/arguments/arguments.h"
-#include "quillon/core/connection_count.h"
 #include "quillon/databases/database_definitions.h"
 #include "quillon/databases/new_connection.h"
 #include "quillon/databases/queue_length.h"
 #include "quillon/databases/redundancy_change.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/connection_count.h"
+#include "quillon/state/process_state.h"
 #include "tests/quillon/databases/databases_run.h"
 #include "tests/quillon/databases/process_log.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/state/records.h"
 
 using namespace utility;
 using Lines = std::vector<std::string>;

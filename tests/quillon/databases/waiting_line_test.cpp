@@ -3,9 +3,9 @@
 
 #include "process/arguments/arguments.h"
 #include "process/threads/periodic_actions.h"
-#include "quillon/records/process_state.h"
+#include "quillon/state/process_state.h"
 #include "tests/quillon/databases/databases_run.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/state/records.h"
 
 using namespace utility;
 

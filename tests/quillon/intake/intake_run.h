@@ -12,7 +12,7 @@
 #include "messages/m-o/notices.h"
 #include "messages/m-o/values.h"
 #include "quillon/intake/handlers.h"
-#include "quillon/records/process_state.h"
+#include "quillon/state/process_state.h"
 #include "tests/quillon/databases/databases_run.h"
 
 // What the message opens, under its own id.

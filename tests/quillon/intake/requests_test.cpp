@@ -2,7 +2,7 @@
 #include <semaphore>
 
 #include "process/arguments/arguments.h"
-#include "quillon/core/refresh.h"
+#include "quillon/reports/refresh.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/intake/intake_run.h"
 

@@ -5,7 +5,7 @@
 #include "quillon/pages/row_edit.h"
 #include "quillon/tables/column_check.h"
 #include "tests/odbc/script.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/state/records.h"
 #include "tests/quillon/tables/table.h"
 
 using namespace nrstruct_sql;

@@ -8,7 +8,7 @@
 #include "quillon/tables/rows/constraints.h"
 #include "tests/odbc/script.h"
 #include "tests/quillon/databases/process_log.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/state/records.h"
 #include "tests/quillon/tables/table.h"
 
 using namespace utility;

@@ -1,10 +1,10 @@
 // Structures and tables as the kernel defines them.
 #include <gtest/gtest.h>
 
-#include "quillon/records/databases.h"
-#include "tests/quillon/core/table_triggers.h"
+#include "quillon/state/databases.h"
 #include "tests/quillon/databases/process_log.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/reports/table_triggers.h"
+#include "tests/quillon/state/records.h"
 #include "tests/quillon/tables/table.h"
 #include "tests/support/written_lines.h"
 

@@ -1,5 +1,5 @@
 // The end of handles.
-#include "quillon/core/refresh.h"
+#include "quillon/reports/refresh.h"
 #include "tests/quillon/worker/worker_run.h"
 
 using namespace utility;

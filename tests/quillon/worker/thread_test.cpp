@@ -2,8 +2,8 @@
 #include "quillon/worker/thread.h"
 
 #include "messages/m-o/values.h"
-#include "quillon/core/connection_count.h"
-#include "quillon/records/process_state.h"
+#include "quillon/reports/connection_count.h"
+#include "quillon/state/process_state.h"
 #include "tests/quillon/worker/worker_run.h"
 
 using namespace utility;

@@ -17,7 +17,7 @@
 #include "quillon/worker/worker.h"
 #include "tests/client/connection/connection_run.h"
 #include "tests/odbc/data_sources.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/state/records.h"
 
 // An executor as the script requests have them, with two words that a test can say in the comment.
 inline void execute_statement(utility::Worker& worker, const m::db::CSQL_EXECDIRECT& request, utility::TMSGQUEUEEL&) {

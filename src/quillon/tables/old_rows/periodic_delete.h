@@ -9,7 +9,7 @@
 #include <chrono>
 #include <vector>
 
-#include "quillon/records/definitions.h"
+#include "quillon/state/definitions.h"
 
 namespace utility {
 

@@ -5,7 +5,7 @@
 
 #include "quillon/nrstruct_sql/buffers/parameter_buffer.h"
 #include "quillon/nrstruct_sql/statement.h"
-#include "quillon/records/definitions.h"
+#include "quillon/state/definitions.h"
 
 namespace nrstruct_sql {
 

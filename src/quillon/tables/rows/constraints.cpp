@@ -3,8 +3,8 @@
 #include <string>
 
 #include "process/threads/last_sql_error.h"
-#include "quillon/core/report_texts.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/reports/report_texts.h"
 #include "values/global/record.h"
 
 namespace utility {

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "quillon/nrstruct_sql/connection.h"
-#include "quillon/records/definitions.h"
+#include "quillon/state/definitions.h"
 
 namespace utility {
 

@@ -9,13 +9,13 @@
 
 #include "console/monitors/database_trace.h"
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/system_alarms.h"
 #include "quillon/nrstruct_sql/buffers/fetch_buffer.h"
 #include "quillon/nrstruct_sql/buffers/literal.h"
 #include "quillon/nrstruct_sql/buffers/row_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/select_text.h"
+#include "quillon/reports/system_alarms.h"
 #include "quillon/tables/rows/column_parameter.h"
 #include "values/global/record.h"
 

@@ -4,7 +4,7 @@
 #include <atomic>
 #include <utility>
 
-#include "quillon/records/db_log.h"
+#include "quillon/state/db_log.h"
 #include "quillon/tables/rows/logical_connect.h"
 #include "quillon/worker/close.h"
 #include "values/global/record.h"

@@ -17,7 +17,7 @@
 #include <string_view>
 
 #include "foundation/text/numbers/image.h"
-#include "quillon/core/access.h"
+#include "quillon/reports/access.h"
 #include "quillon/tables/rows/key_condition.h"
 #include "quillon/worker/worker.h"
 

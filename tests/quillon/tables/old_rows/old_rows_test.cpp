@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "process/arguments/arguments.h"
-#include "quillon/records/databases.h"
-#include "quillon/records/process_state.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/process_state.h"
 #include "quillon/tables/object_notices.h"
 #include "quillon/tables/old_rows/periodic_delete.h"
 #include "tests/odbc/data_sources.h"

@@ -10,7 +10,7 @@
 #include "quillon/tables/rows/record_read.h"
 #include "quillon/tables/rows/record_write.h"
 #include "tests/odbc/script.h"
-#include "tests/quillon/records/records.h"
+#include "tests/quillon/state/records.h"
 #include "tests/quillon/tables/table.h"
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/odbc_times.h"

@@ -1,0 +1,32 @@
+// Reports of requests that the access rights refuse. Who refuses has checked the right, and answers the request.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "quillon/state/databases.h"
+
+namespace utility {
+
+enum class CommentForm : bool {
+    opened_in, // " (opened in COMMENT)": of the request that has opened the handle
+    in,        // " in COMMENT": of the refused request itself
+};
+std::string Access_Text(std::string_view comment, CommentForm form); // empty without a comment
+
+struct TREFUSEDACCESS {
+    std::string_view prefix; // the operation, behind the connection's name where a connection executes it
+    std::string_view object_name;
+    std::string_view comment = {};
+    bool bSendDebug = false; // whether the requester wants the text, too
+    std::int32_t TransactId = 0;
+};
+
+enum class Need : bool { read, write };
+void Report_Access_Denied(TDBDETAIL& database, const TREFUSEDACCESS& access, Need need, CommentForm form);
+
+// The object may be written, but was opened for reading.
+void Report_Read_Only(TDBDETAIL& database, const TREFUSEDACCESS& access);
+
+} // namespace utility

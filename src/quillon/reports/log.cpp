@@ -1,0 +1,60 @@
+#include "quillon/reports/log.h"
+
+#include <string>
+
+#include "console/hub/hub.h"
+#include "process/diagnostics/assertions.h"
+#include "quillon/reports/system_alarms.h"
+
+namespace utility {
+
+void Write_Log(const LogPlace& place, std::string_view text, ConsoleFile file) {
+    std::string line(text);
+    if (!place.name.empty()) line = "Db " + std::string(place.name) + " " + line;
+    if (file == ConsoleFile::debug) {
+        cono::Put_Debug(line);
+    } else {
+        cono::Put_Line(line, cono::Line_Kind::D);
+    }
+    if (place.log && place.log->Enabled()) return textlog::Put_Line(*place.log, text, true, place.also_main);
+    textlog::Put_Line(textlog::Default_Log(), line, true, place.also_main);
+}
+
+void Db_Write_Log(TDBDETAIL& database, std::string_view text, ConsoleFile file) {
+    const auto definition = database.definition.get();
+    Write_Log({.log = &database.log, .name = definition->name(), .also_main = definition->parameters.DEBUG}, text, file);
+}
+
+void Log_Request_Error(const nrstruct_sql::TDBCONNECTION& connection, std::string_view text, ConsoleFile file) {
+    Write_Log({.log = connection.log, .name = connection.label, .also_main = connection.debug},
+              std::string(connection.name) + std::string(text), file);
+}
+
+std::string Database_Heading(const TDBDETAIL& database) {
+    const auto definition = database.definition.get();
+    return std::string(definition->name()) + " (" + std::string(definition->connection.data_source) + ")";
+}
+
+void Log_And_Alarm(const LogPlace& place, std::string_view text) {
+    const std::string report = std::string(text) + assertutils::information(assertutils::occurrence());
+    Write_Log(place, report);
+    systemalarms::Send_Alarm(report, true);
+}
+
+void Db_Log_And_Alarm(TDBDETAIL& database, std::string_view text) {
+    const auto definition = database.definition.get();
+    Log_And_Alarm({.log = &database.log, .name = definition->name(), .also_main = definition->parameters.DEBUG}, text);
+}
+
+void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCONDETAIL& worker) {
+    const auto set_right = [&](std::atomic<bool>& mark, std::string_view name, bool right) {
+        if (mark.exchange(right) == right) return;
+        const std::string_view wrong = right ? "=False!" : "=True!";
+        Db_Write_Log(*worker.database,
+                     std::string(worker.name) + " " + std::string(place) + " " + std::string(name) + std::string(wrong));
+    };
+    set_right(worker.Task_NTC, "Task_NTC", true); // by which the connection's thread commits on its own
+    set_right(worker.IsBrowseConn, "IsBrowseConn", for_browser);
+}
+
+} // namespace utility

@@ -1,0 +1,45 @@
+// Who shows or watches a table learns here that its rows have changed.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "messages/records/shared_records.h"
+#include "quillon/state/definitions.h"
+
+namespace utility {
+
+struct TCONDETAIL;
+struct TTRANSDETAIL;
+
+struct TREFRESHPAR {
+    std::uint32_t table_id = 0;
+    std::string Comment = {};
+    std::uint32_t user = 0;      // only the browsers that this one has opened; 0: all
+    bool refreshed = false;      // on request, or after a change of definitions; else the rows were changed
+    std::int32_t TransactId = 0; // who is answered when all browsers are refreshed; 0: nobody
+    std::uint32_t priority = mess32::THEADER::default_priority; // of that answer
+};
+
+// Queues a refresh to every browser of the table that wants them, and tells the table's triggers. Returns the number of the
+// browsers.
+std::int32_t Refresh_Table(const TREFRESHPAR& refresh);
+
+struct TCOMMITREFRESH {
+    std::int32_t tables = 0;
+    std::int32_t refreshes = 0;
+};
+// After a commit, on the connection's thread: refreshes each table that the database transaction has changed since the last
+// one.
+TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& connection, const std::string& Comment);
+
+// At the end of a handle outside database transactions: refreshes its table if others don't know of its changes yet. Returns
+// the number of the browsers.
+std::int32_t Refresh_After_End(const TTRANSDETAIL& handle);
+
+// The browser, by its handle's id, no longer keeps the table for its edits.
+inline void Release_Browser_Mark(TTABLEDETAIL& table, std::int32_t browser) {
+    table.browser.compare_exchange_strong(browser, 0);
+}
+
+} // namespace utility

@@ -1,0 +1,70 @@
+// What the worker keeps for a browser or a page connection: what it shows, where it stands, and what it has edited.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "messages/core/message.h"
+#include "quillon/nrstruct_sql/buffers/value_records.h"
+#include "quillon/nrstruct_sql/select_statement.h"
+#include "quillon/state/definitions.h"
+
+namespace utility {
+
+struct TPAGEQUERY {
+    std::int32_t page_size = 0; // rows
+    std::string condition = {};
+    std::string order_by = {};
+    std::vector<global::TUNIVAL> values = {}; // that were bound last to the markers of a condition
+    nrstruct_sql::CursorWish cursor = {};
+
+    void suit(const TTABLESTORAGE& storage) { cursor.lock = storage.is_index_organized; }
+};
+
+// A result does not show what statements of their own have done to its rows since. That is noted here, by the numbers that the
+// rows have in the result.
+class RowNotes {
+public:
+    struct Note {
+        bool is_deleted = false;
+        std::map<std::int32_t, global::TUNIVALELEM> values; // by their columns, from 1 on
+        std::string printed_row;                            // as the database has stored it, where that was asked for
+    };
+
+    const Note* find(std::int32_t row) const; // null when there is none
+    // The note to change. What is not committed yet goes with a rollback.
+    Note& change(std::int32_t row, bool is_committed);
+
+    void commit() { before_.clear(); }
+    void roll_back();
+
+private:
+    std::map<std::int32_t, Note> notes_;
+    std::map<std::int32_t, Note> before_; // of the rows that the open database transaction has changed
+};
+
+struct TBROWSERSTATE : TPAGEQUERY {
+    mess32::THEADER request_header = {}; // of the request that has opened it
+    nrstruct_sql::TPAGESTATE page = {};
+    std::unique_ptr<nrstruct_sql::TSELECTSTMT> select = {}; // null: a browser that shows nothing
+    bool edits_by_cursor = false;                           // else by statements
+
+    // For each row of the page that the cursor stands on, whether the cursor still has it. Empty while it stands on none.
+    std::vector<bool> current_rows = {};
+    RowNotes notes = {};
+
+    // Whether the SELECT is executed, and its pages can be fetched as far as anybody knows.
+    bool has_result() const { return select && select->select.statement && !select->is_closed; }
+    // Whether an edit can name this row of the page, from 1 on.
+    bool has_row(std::int32_t row) const;
+
+    // The end of the database transaction that a page connection works in.
+    void after_commit() { notes.commit(); }
+    void after_rollback(bool closes_cursors);
+};
+
+} // namespace utility

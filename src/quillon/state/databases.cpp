@@ -1,0 +1,67 @@
+#include "quillon/state/databases.h"
+
+#include "quillon/state/db_log.h"
+#include "quillon/state/definitions.h"
+#include "quillon/state/worker_record.h"
+
+namespace utility {
+
+using table::tree::TPROTECTEDTREE;
+
+TPROTECTEDTREE<CDB_CONNECTOBJ>& databases() {
+    static TPROTECTEDTREE<CDB_CONNECTOBJ>& registry = *new TPROTECTEDTREE<CDB_CONNECTOBJ>(platform::LockPlace::databases);
+    return registry;
+}
+
+std::shared_ptr<TDBDETAIL> Lookup_Locked(std::uint32_t id) {
+    const auto found = databases().Find(id);
+    return found ? found->Det : nullptr;
+}
+
+const std::shared_ptr<TDBDETAIL>& Independent_Db() {
+    static const std::shared_ptr<TDBDETAIL>& database = *new std::shared_ptr<TDBDETAIL>([] {
+        TDBDEFINITION definition;
+        definition.object.item.object_name = "Independent connects";
+        return std::make_shared<TDBDETAIL>(0U, std::move(definition));
+    }());
+    return database;
+}
+
+std::string Object_Registry_Image(std::uint32_t id) {
+    if (id == 0) return {};
+    if (const auto table = Find_Table(id)) return std::string(table->definition.get()->name());
+    if (const auto database = Lookup_Locked(id)) return std::string(database->definition.get()->name());
+    return "???";
+}
+
+std::int32_t Unique_Pool_Key(TDBDETAIL& database, std::int32_t number) {
+    constexpr std::int64_t last = 1'000'000;
+    std::int64_t key = number == 0 ? 1 : std::abs(std::int64_t{number});
+    const synchro::Guard guard(database.lock);
+    while (database.connects.Get(static_cast<std::int32_t>(-key))) key = key % last + 1;
+    return static_cast<std::int32_t>(-key);
+}
+
+bool Change_Connect_Id(TCONDETAIL& worker, std::int32_t connect_id) {
+    TDBDETAIL& database = *worker.database;
+    const synchro::Guard guard(database.lock);
+    if (worker.connect_id == connect_id) return true;
+    if (database.connects.Get(connect_id)) return false;
+    std::optional<CLOGCONNECT> element = database.connects.Remove(worker.connect_id);
+    if (!element) throw errors::PROGRAM_ERROR("the connection is in no registry");
+    element->connect_id = connect_id;
+    worker.connect_id = connect_id;
+    database.connects.Insert(*std::move(element));
+    return true;
+}
+
+void Connect_Ending(TCONDETAIL& worker) {
+    std::optional<CLOGCONNECT> removed; // goes after the lock has been left
+    const synchro::Guard guard(worker.database->lock);
+    if (worker.state.exchange(TCONNECTSTATE::ZOMBIE) == TCONNECTSTATE::ZOMBIE) return;
+    const CLOGCONNECT* const registered = worker.database->connects.Get(worker.connect_id);
+    if (registered && registered->Det.get() == &worker) removed = worker.database->connects.Remove(worker.connect_id);
+    Db_Trace(worker, "ending");
+}
+
+} // namespace utility

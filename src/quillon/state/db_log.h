@@ -1,0 +1,37 @@
+// Lines about the work on databases: in the database's own log or, behind its name, in that of the process.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "console/monitors/database_trace.h"
+#include "console/monitors/text_log.h"
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/worker_record.h"
+
+namespace utility {
+
+void Db_Log_Named(textlog::CTEXTLOG* log, std::string_view database, std::string_view text); // the log may be null
+void Db_Log_Database(TDBDETAIL& database, std::string_view text);
+void Db_Log(const nrstruct_sql::TDBCONNECTION& connection, std::string_view text);
+
+// With the connection's name, while the database's `DEBUG` is on. On the connection's own thread; takes a text or what makes
+// it.
+template <qln_trace::TextOrMaker Text>
+void Db_Trace(const nrstruct_sql::TDBCONNECTION& connection, const Text& text) {
+    if (!connection.debug) return;
+    std::string line(connection.name);
+    if constexpr (std::convertible_to<Text, std::string_view>) {
+        line += std::string_view(text);
+    } else {
+        line += text();
+    }
+    Db_Log(connection, line);
+}
+
+// A queue has grown longer than it should.
+void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& worker, std::int32_t waiting); // the database may be null
+
+} // namespace utility

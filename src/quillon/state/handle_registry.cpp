@@ -1,0 +1,160 @@
+#include "quillon/state/handle_registry.h"
+
+#include <array>
+#include <cstdint>
+#include <limits>
+#include <map>
+#include <mutex>
+#include <utility>
+
+#include "console/monitors/action_monitor.h"
+#include "foundation/containers/ordered_table.h"
+#include "platform/lock_order.h"
+#include "process/texts/text_fields.h"
+
+namespace utility {
+
+namespace {
+
+struct CTRANSACTEX {
+    std::int32_t id = 0;
+    std::shared_ptr<TTRANSDETAIL> Det;
+    std::int32_t key() const { return id; }
+};
+
+using BrowserKey = std::pair<std::uint32_t, std::int32_t>; // the ids of table and handle
+
+struct Registry {
+    platform::OrderedMutex lock{platform::LockPlace::transactions};
+    table::tree::TTREE<CTRANSACTEX> handles;
+    std::map<BrowserKey, std::shared_ptr<TTRANSDETAIL>> browsers; // those of the handles
+    actionmonitor::TransactionMonitor monitor;
+};
+
+Registry& registry() {
+    static Registry& only = *new Registry;
+    return only;
+}
+
+std::string address(const TTRANSDETAIL& handle) {
+    const auto number = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(&handle));
+    return strutils::Hex_Image_Padded(static_cast<std::int32_t>(number), 8, '0');
+}
+
+bool has_ended(const TCONDETAIL& worker) { return worker.MsgQueue.Id() == 0; }
+
+std::shared_ptr<TTRANSDETAIL> find(std::int32_t id) {
+    const std::scoped_lock guard(registry().lock);
+    const CTRANSACTEX* const stored = registry().handles.Get(id);
+    return stored && !has_ended(*stored->Det->worker) ? stored->Det : nullptr;
+}
+
+std::shared_ptr<TTRANSDETAIL> find(std::int32_t id, std::string_view found_text, std::string_view else_text) {
+    auto handle = find(id);
+    registry().monitor.Record_Transaction(id, handle ? found_text : else_text, false);
+    return handle;
+}
+
+// Under the lock: a handle takes the place of another one. Either may be null.
+void note_change(const TTRANSDETAIL* gone, const std::shared_ptr<TTRANSDETAIL>& come) {
+    if (gone && gone->kind == THANDLEKIND::BROWSER) registry().browsers.erase({gone->table->id, gone->id});
+    if (come && come->kind == THANDLEKIND::BROWSER) registry().browsers[{come->table->id, come->id}] = come;
+}
+
+bool insert(const std::shared_ptr<TTRANSDETAIL>& handle) {
+    CTRANSACTEX element{handle->id, handle};
+    const std::scoped_lock guard(registry().lock);
+    CTRANSACTEX* const stored = registry().handles.Get(handle->id);
+    if (!stored) {
+        registry().handles.Insert(std::move(element));
+        note_change(nullptr, handle);
+        return true;
+    }
+    if (stored->Det->worker == handle->worker) {
+        if (stored->Det->kind == THANDLEKIND::TRANSACTION && handle->kind != THANDLEKIND::TRANSACTION) return false;
+        handle->Doomed = stored->Det->Doomed.load();
+    } else if (!has_ended(*stored->Det->worker)) {
+        return false;
+    }
+    note_change(stored->Det.get(), handle);
+    std::swap(*stored, element); // the old one ends after the lock has been left
+    return true;
+}
+
+} // namespace
+
+std::string_view Close_Label(THANDLEKIND kind) {
+    switch (kind) {
+    case THANDLEKIND::TRANSACTION: return "DB_TRANS_CLOSE";
+    case THANDLEKIND::BROWSER: return "Browser close";
+    case THANDLEKIND::PAGE: return "PG_DISCONNECT";
+    case THANDLEKIND::TABLE: return "DB_DISCONNECT";
+    default: return "SQL_DISCONNECT";
+    }
+}
+
+TTRANSDETAIL::TTRANSDETAIL(const THANDLEFACTS& facts, std::shared_ptr<TCONDETAIL> its_worker)
+    : THANDLEFACTS(facts), worker(std::move(its_worker)) {}
+
+bool TTRANSDETAIL::may_write_now() const {
+    if (!may_write || !table) return may_write;
+    const auto present = Find_Table(table->id);
+    return present && present->definition.get()->access_right() == TTABLEDEFINITION::read_and_write;
+}
+
+std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id) { return find(id, "Find1 (TRUE)", "Find1 (FALSE)"); }
+std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id) { return find(id, "Find2 (TRUE)", "Find2 (FALSE)"); }
+
+TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle) {
+    Trans_Find1(handle->id); // for its trace
+    if (!insert(handle)) return nullptr;
+    registry().monitor.Record_Transaction(handle->id, "New (" + address(*handle) + ")", false);
+    registry().monitor.Record_Transaction(handle->id, "Insert", false);
+    return &handle->worker->handles.open(handle, handle->worker->opening);
+}
+
+void Trans_Free(const TTRANSDETAIL& handle) {
+    std::optional<CTRANSACTEX> removed; // ends after the lock has been left
+    {
+        const std::scoped_lock guard(registry().lock);
+        const CTRANSACTEX* const stored = registry().handles.Get(handle.id);
+        if (!stored || stored->Det.get() != &handle) return;
+        removed = registry().handles.Remove(handle.id);
+        note_change(&handle, nullptr);
+    }
+    registry().monitor.Record_Transaction(handle.id, "Delete", false);
+    registry().monitor.Record_Transaction(handle.id, "Free (" + address(handle) + ")", true);
+}
+
+std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Apply(const std::function<bool(const TTRANSDETAIL&)>& is_wanted) {
+    std::vector<std::shared_ptr<TTRANSDETAIL>> wanted;
+    const std::scoped_lock guard(registry().lock);
+    registry().handles.Iterate([&](const CTRANSACTEX& element) {
+        if (is_wanted(*element.Det)) wanted.push_back(element.Det);
+    });
+    return wanted;
+}
+
+std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id) {
+    std::vector<std::shared_ptr<TTRANSDETAIL>> found;
+    const std::scoped_lock guard(registry().lock);
+    const auto& all = registry().browsers;
+    auto at = all.lower_bound({table_id, std::numeric_limits<std::int32_t>::min()});
+    for (; at != all.end() && at->first.first == table_id; ++at) found.push_back(at->second);
+    return found;
+}
+
+std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Doom(std::int32_t dbTransId) {
+    auto doomed = Trans_Apply([&](const TTRANSDETAIL& handle) { return handle.dbTransId == dbTransId; });
+    for (const auto& handle : doomed) handle->Doomed = true;
+    return doomed;
+}
+
+void Monitor_Trans_Start(std::int32_t depth) { registry().monitor.Switch_On(depth); }
+void Monitor_Trans_Stop() { registry().monitor.Switch_Off(); }
+void Monitor_Trans_Reset() { registry().monitor.Clear(); }
+bool Monitor_Trans_Dump(std::int32_t id, std::string_view file_name) {
+    return registry().monitor.Dump_Transactions(id, file_name);
+}
+
+} // namespace utility

@@ -1,0 +1,105 @@
+// The handles that clients hold: every logical connect, select, browser, page connection and database transaction, by the id
+// that its client has chosen.
+//
+//     if (const auto handle = Trans_Find2(request.Handle)) {
+//         auto element = std::make_unique<TMSGQUEUEEL>(std::move(message));
+//         element->handle = handle;
+//         if (Queue_Request(*handle->worker, element)) return;
+//     }
+//
+// The record here is what all threads may read. The statement and the rest that only the worker uses is in the worker's own
+// table (open_handles.h). While the action monitor is on, every operation leaves its trace there.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/enumeration.h"
+#include "foundation/text/bounded_text.h"
+#include "messages/m-db/requests.h"
+#include "quillon/state/definitions.h"
+#include "quillon/state/worker_record.h"
+
+namespace utility {
+
+ENUMERATION(THANDLEKIND, std::uint8_t,
+            SQL_TABLE,       // a logical connect or select of a script, on a configured table,
+            SQL_DATABASE,    // on a configured database,
+            SQL_INDEPENDENT, // or by a connect string
+            TRANSACTION,     // a database transaction
+            TABLE,           // a logical connect on the rows of a table
+            PAGE,            // a page connection of a script
+            BROWSER)
+
+// What traces call the end of such a handle.
+std::string_view Close_Label(THANDLEKIND kind);
+
+// What never changes while the handle exists.
+struct THANDLEFACTS {
+    const std::int32_t id = 0;
+    const THANDLEKIND kind = THANDLEKIND::SQL_DATABASE;
+    // The database transaction that the handle works in: the id of its connection, which is above 0 only inside of one.
+    const std::int32_t dbTransId = 0;
+    const std::shared_ptr<TTABLEDETAIL> table = {}; // null for a database and a connect string
+    const std::string name = {};                    // of what was opened; a connect string without its password
+    const std::string comment = {};                 // of the request, as the next two
+    const m::db::TOWNER owner = {};                 // on whose behalf the handle works
+    const std::uint32_t user = 0;                   // of a browser: who has opened it
+    const bool may_write = false;                   // as it was opened; ask `may_write_now` before a write
+};
+
+struct TTRANSDETAIL : THANDLEFACTS {
+    TTRANSDETAIL(const THANDLEFACTS& facts, std::shared_ptr<TCONDETAIL> its_worker);
+
+    const std::shared_ptr<TCONDETAIL> worker;
+
+    bool is_in_transaction() const { return kind != THANDLEKIND::TRANSACTION && dbTransId > 0; }
+    // Its table's right may have been taken away since.
+    bool may_write_now() const;
+
+    std::atomic<bool> Doomed = false;         // it is to be closed: who sets it queues the close
+    std::atomic<bool> bBindIn = false;        // its statement takes parameters
+    std::atomic<bool> auto_refresh = true;    // of a browser
+    std::atomic<bool> refresh_queued = false; // of a browser: a refresh waits for the worker
+    // Outside database transactions: who shows its table does not know of its changes yet.
+    std::atomic<bool> refresh_pending = false;
+};
+
+// Null for an id that nobody has, and for a handle whose worker has ended. The two differ only in their traces: the first is
+// the look-up before a handle is opened.
+std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id);
+std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id);
+
+// Registers a new handle, and opens it in its worker's own table; to be called on the worker's thread. A handle of the same id
+// on the same connection is taken over, and the new one is doomed if the old one was. Null, and nothing has changed, when the
+// id belongs to another connection, or to a database transaction while the new handle is none: the opening is refused with
+// `OBJECT_ALLREADY_EXIST`.
+TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle);
+
+// The handle leaves the registry. Its worker closes it in its own table before or after that.
+void Trans_Free(const TTRANSDETAIL& handle);
+
+// The handles that `is_wanted` selects, in ascending order of their ids. It runs under the registry's lock and only looks; what
+// is to be done with the handles, the caller does afterwards.
+std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Apply(const std::function<bool(const TTRANSDETAIL&)>& is_wanted);
+
+// The browsers of a table, in the same order. Each write asks for them, so the other handles are not looked at.
+std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id);
+
+// Those that work in a database transaction, itself included; all are doomed now.
+std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Doom(std::int32_t dbTransId);
+
+// --- the action monitor, by commands of an operator
+
+void Monitor_Trans_Start(std::int32_t depth); // seconds for which a closed handle's history is kept
+void Monitor_Trans_Stop();
+void Monitor_Trans_Reset();
+// Of one handle or, with 0, of all; into a new file, or to the console without a name. False when it cannot be written.
+bool Monitor_Trans_Dump(std::int32_t id, std::string_view file_name);
+
+} // namespace utility

@@ -1,0 +1,52 @@
+// What a worker keeps for the handles on its connection.
+//
+// Only the worker's thread makes, uses and destroys it, and always before the connection closes. What other threads need to
+// know of a handle is in its shared record (handle_registry.h).
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <map>
+#include <memory>
+
+#include "quillon/nrstruct_sql/scripts/script_statement.h"
+#include "quillon/state/browser_state.h"
+#include "quillon/state/definitions.h"
+
+namespace utility {
+
+struct TTRANSDETAIL;
+
+struct TOPENHANDLE {
+    std::shared_ptr<TTRANSDETAIL> Det;
+    // The opening of the connection that it was made under, or last repaired: with another one, what a database transaction did
+    // is lost. A statement has its own.
+    std::uint64_t opening = 0;
+
+    std::unique_ptr<nrstruct_sql::TSCRIPTSTMT> script; // with the buffers of its parameters and columns
+    std::shared_ptr<const TTABLECOLUMNS> columns;      // of the handle's table
+    std::unique_ptr<TBROWSERSTATE> browser;            // also of a page connection
+};
+
+class OpenHandles {
+public:
+    // An entry with the same id is replaced, and what it held is destroyed.
+    TOPENHANDLE& open(std::shared_ptr<TTRANSDETAIL> handle, std::uint64_t opening);
+    TOPENHANDLE* find(std::int32_t id); // null when there is none
+    void close(std::int32_t id);
+    void close_all();
+
+    // Calls `visit(handle)` for all in ascending order of their ids.
+    void iterate(auto&& visit) {
+        for (auto& [id, handle] : handles_) visit(handle);
+    }
+
+    // Any thread may ask for the number.
+    std::int32_t count() const { return count_; }
+
+private:
+    std::map<std::int32_t, TOPENHANDLE> handles_;
+    std::atomic<std::int32_t> count_ = 0;
+};
+
+} // namespace utility

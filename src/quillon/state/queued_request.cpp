@@ -1,0 +1,83 @@
+#include "quillon/state/queued_request.h"
+
+#include <algorithm>
+#include <exception>
+#include <optional>
+#include <utility>
+
+#include "console/hub/hub.h"
+#include "messages/core/class_registry.h"
+#include "messages/m/roots.h"
+
+namespace utility {
+
+namespace {
+
+const TREQUESTCLASS& class_of(const m::CMESSAGE& message) {
+    const TREQUESTCLASS* const known = Find_Request(message);
+    if (!known) throw errors::PROGRAM_ERROR(std::string(messages::External_Name(message)) + " is no request for a worker");
+    return *known;
+}
+
+// The id of the handle that the request opens for its client to close.
+std::optional<std::int32_t> opened_id(const TMSGQUEUEEL& request) {
+    using enum TREQUESTKIND;
+    constexpr TREQUESTKIND openings[] = {SQL_CONNECT, DB_CONNECT, PG_CONNECT, DB_TRANS_OPEN, BROWSER_OPEN};
+    if (std::ranges::count(openings, request.known.kind) == 0) return std::nullopt;
+    return request.fields().TransactId;
+}
+
+void raise_peak(std::atomic<std::int32_t>& peak, std::int32_t length) {
+    std::int32_t before = peak;
+    while (before < length && !peak.compare_exchange_weak(before, length)) {
+    }
+}
+
+} // namespace
+
+TREFRESHBATCH::~TREFRESHBATCH() {
+    if (TransactId == 0) return;
+    try {
+        const Refusal success{.result = mess32::TRESULTCODE::OK};
+        Send({Status_Answer<m::CTRANSSTATUS>(TransactId, success, mess32::TTRANSSTATUS::TR_SUCCESS), priority});
+    } catch (const std::exception&) {
+        cono::Put_Line("Error answering a table refresh: " + errors::describe_current().message, cono::Line_Kind::E);
+    }
+}
+
+TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
+    : known(class_of(*request)), message(std::move(request)), kind(known.kind) {}
+
+bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request) {
+    const std::optional<std::int32_t> opening = opened_id(*request);
+    if (!request->database) request->database = worker.database->definition.get();
+    {
+        // Since the connection was chosen for the request, it may be about to end.
+        const synchro::Guard guard(worker.database->lock);
+        if (!worker.MsgQueue.put_silently(request)) return false;
+        if (opening) worker.openings.push_back(*opening);
+        Note_Queued(worker);
+    }
+    raise_peak(worker.queue_peak, std::max(worker.MsgQueue.Length(), 1)); // 0 when the worker was quick
+    worker.MsgQueue.wake();
+    return true;
+}
+
+void Request_Done(TCONDETAIL& worker, const TMSGQUEUEEL& request) {
+    const std::optional<std::int32_t> opening = opened_id(request);
+    if (!opening) return;
+    const synchro::Guard guard(worker.database->lock);
+    const auto found = std::ranges::find(worker.openings, *opening);
+    if (found != worker.openings.end()) worker.openings.erase(found);
+}
+
+void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal) {
+    Refusal with_object = refusal;
+    if (request.table && refusal.object_id == 0) {
+        with_object.object_id = request.table->id;
+        with_object.object_name = request.table->definition.get()->name();
+    }
+    for (Answer& answer : request.known.refuse(*request.message, with_object)) Send(std::move(answer));
+}
+
+} // namespace utility

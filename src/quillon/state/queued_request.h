@@ -1,0 +1,75 @@
+// A request on its way to the worker that executes it.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "foundation/clocks/elapsed_time.h"
+#include "messages/core/message.h"
+#include "platform/files/nameless_file.h"
+#include "quillon/state/definitions.h"
+#include "quillon/state/handle_registry.h"
+#include "quillon/state/request_kind.h"
+#include "quillon/state/request_table.h"
+#include "quillon/state/worker_record.h"
+
+namespace utility {
+
+// The refreshes that one request or change has caused. They share it, and its end, after the last one, answers the requester:
+// so it must not end under a registry's lock. Who forwards them holds it meanwhile, so a request without any browser is
+// answered at once.
+struct TREFRESHBATCH {
+    TREFRESHBATCH(std::int32_t transaction_id, std::string its_comment, std::uint32_t answer_priority)
+        : TransactId(transaction_id), Comment(std::move(its_comment)), priority(answer_priority) {}
+    ~TREFRESHBATCH();
+    TREFRESHBATCH(const TREFRESHBATCH&) = delete;
+    TREFRESHBATCH& operator=(const TREFRESHBATCH&) = delete;
+
+    const std::int32_t TransactId; // 0: nobody wants an answer
+    const std::string Comment;
+    const std::uint32_t priority;
+};
+
+struct TMSGQUEUEEL {
+    // A PROGRAM_ERROR for a message that no worker executes.
+    explicit TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request);
+
+    TREQUESTFIELDS fields() const { return known.fields(*message); }
+
+    const TREQUESTCLASS& known;
+    std::unique_ptr<m::CMESSAGE> message;
+    TREQUESTKIND kind; // of its class, unless the sender knows better
+    std::shared_ptr<TTABLEDETAIL> table;
+    // As they were when the request came; what is defined later does not change what it means.
+    std::shared_ptr<const TDBDEFINITION> database;
+    TTABLEDEFINITIONS definitions;                  // of its table, or of its handle's
+    std::shared_ptr<TTRANSDETAIL> handle;           // the worker looks in its own table whether it is still open
+    std::unique_ptr<platform::NamelessFile> upload; // the bytes of a BLOB that has come in blocks
+    std::shared_ptr<const TREFRESHBATCH> refresh;
+    bool refresh_queued = false; // the browser has an earlier refresh in the queue, so this one can be skipped
+    std::int64_t arrival = rt_util::Now();
+};
+
+// Hands the request to the worker. False when that has ended: the request stays with the caller, who owes its sender an answer.
+[[nodiscard]] bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request);
+
+// The worker is done with the request: a handle that it was to open is there now, or never will be.
+void Request_Done(TCONDETAIL& worker, const TMSGQUEUEEL& request);
+
+// Sends the failure answer of a request that was queued, or was to be.
+void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal);
+
+// Fills the place of an executor that takes the message in its own class:
+//
+//     void Exec_Sql_Fetch(Worker& worker, const m::db::CSQL_FETCH& message, TMSGQUEUEEL& request);
+//     Set_Executor<m::db::CSQL_FETCH, &Exec_Sql_Fetch>();
+template <std::derived_from<m::CMESSAGE> Message, auto executor>
+void Set_Executor() {
+    Set_Executor(typeid(Message), [](Worker& worker, TMSGQUEUEEL& request) {
+        executor(worker, static_cast<const Message&>(*request.message), request);
+    });
+}
+
+} // namespace utility

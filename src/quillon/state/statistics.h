@@ -1,0 +1,54 @@
+// How often the requests of each kind were executed, and how long that took.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <mutex>
+#include <string>
+#include <string_view>
+
+#include "base/checked.h"
+#include "base/enumeration.h"
+#include "quillon/state/request_kind.h"
+
+namespace utility {
+
+struct TOPSTATIST {
+    std::int32_t executions = 0;
+    double total = 0.0; // seconds, as the next one
+    double longest = 0.0;
+    std::string slowest; // what is known of the longest one
+
+    bool operator==(const TOPSTATIST&) const = default;
+};
+
+// Any thread may record and read at once; a record is always seen whole.
+template <std::size_t kinds>
+class RequestStatistics {
+public:
+    // A range error for a kind that is not counted here, and when the number of executions is exhausted; both change nothing.
+    void Record_Duration(TREQUESTKIND kind, double seconds, std::string_view request) {
+        const std::scoped_lock guard(lock_);
+        if (enumeration::code(kind) >= kinds) checked::fail("no such statistics");
+        TOPSTATIST& record = records_[enumeration::code(kind)];
+        const std::int32_t executions = checked::add(record.executions, 1);
+        if (record.executions == 0 || seconds > record.longest) {
+            record.slowest = request;
+            record.longest = seconds;
+        }
+        record.executions = executions;
+        record.total += seconds;
+    }
+
+    std::array<TOPSTATIST, kinds> get() const {
+        const std::scoped_lock guard(lock_);
+        return records_;
+    }
+
+private:
+    mutable std::mutex lock_;
+    std::array<TOPSTATIST, kinds> records_;
+};
+
+} // namespace utility

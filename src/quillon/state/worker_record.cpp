@@ -1,0 +1,110 @@
+#include "quillon/state/worker_record.h"
+
+#include <exception>
+#include <utility>
+#include <vector>
+
+#include "console/hub/hub.h"
+#include "foundation/clocks/elapsed_time.h"
+#include "foundation/text/numbers/image.h"
+#include "quillon/state/handle_registry.h"
+#include "quillon/state/queued_request.h"
+
+namespace utility {
+
+namespace {
+
+// What an executor or the network raises costs one answer, not those of the others.
+void refuse_rest(const std::vector<std::unique_ptr<TMSGQUEUEEL>>& waiting) {
+    if (waiting.empty()) return;
+    cono::Put_Line("Destroying no-empty queue. nr = " + number::image(waiting.size()), cono::Line_Kind::E);
+    for (const auto& request : waiting) {
+        try {
+            Refuse(*request, {.result = mess32::TRESULTCODE::QLN_OFF});
+        } catch (const std::exception& failure) {
+            cono::Put_Line("Error answering a request: " + errors::describe_current().message, cono::Line_Kind::E);
+        }
+    }
+}
+
+} // namespace
+
+TCONDETAIL::TCONDETAIL(TNEWCONNECTION data)
+    : database(std::move(data.database)), number(data.number), connect_string(data.connect_string),
+      own_options(database->id == 0 ? std::optional(Parse_Connect_String(data.connect_string)) : std::nullopt),
+      connect_id(data.connect_id), Task_NTC(is_independent() || data.connect_id < 0), IsBrowseConn(data.is_browse),
+      creation_text(std::move(data.creation_text)) {
+    log = &database->log;
+    auto_commit = Task_NTC;
+    if (is_independent()) {
+        name = krvu::sbutf8::BOUNDED_80("DSN=" + std::string(own_options->login.data_source) + ":");
+        label = krvu::sbutf8::BOUNDED_64("Indep#" + number::image(number));
+        debug = own_options->parameters.DEBUG;
+        time_out = own_options->TIM;
+    } else {
+        name = krvu::sbutf8::BOUNDED_80("con" + number::image(number) + ":");
+        Take_Settings(*this, *database->definition.get());
+    }
+}
+
+TCONDETAIL::~TCONDETAIL() = default;
+
+TDB_PARAMS TCONDETAIL::parameters() const {
+    return own_options ? own_options->parameters : database->definition.get()->parameters;
+}
+
+TLOGIN TCONDETAIL::login() const {
+    if (own_options) return own_options->login;
+    const auto definition = database->definition.get();
+    return {definition->connection.data_source, definition->connection.user_name, definition->connection.password};
+}
+
+void Take_Settings(nrstruct_sql::TDBCONNECTION& connection, const TDBDEFINITION& definition) {
+    connection.label = definition.object.item.object_name;
+    connection.debug = definition.parameters.DEBUG;
+    connection.utc = definition.connection.times_in_utc;
+    connection.utc_offset = definition.connection.utc_offset;
+}
+
+IdleWait::IdleWait(TCONDETAIL& worker) : worker_(worker) {
+    worker_.last_alive = rt_util::Now();
+    worker_.is_waiting = true;
+}
+
+IdleWait::~IdleWait() {
+    worker_.last_alive = rt_util::Now();
+    worker_.is_waiting = false;
+}
+
+void Begin_Request(TCONDETAIL& worker) {
+    worker.last_alive = rt_util::Now();
+    worker.busy = true;
+    worker.auto_commit = worker.Task_NTC;
+    if (!worker.is_independent()) Take_Settings(worker, *worker.database->definition.get());
+}
+
+void Reset_Request_State(TCONDETAIL& worker) {
+    worker.utility_position = 0;
+    worker.position = nrstruct_sql::Position::D_NONE;
+    worker.idle_since = rt_util::Now();
+    worker.busy = false;
+}
+
+std::string Connection_Text(TCONDETAIL& worker) {
+    if (!worker.comment.empty()) return worker.comment;
+    const synchro::Guard guard(worker.database->lock);
+    return worker.creation_text;
+}
+
+std::string Db_Context_Prefix(const TCONDETAIL& worker) {
+    return std::string(worker.name) + " " + std::string(process_params_table) + " -";
+}
+
+void End_Worker(TCONDETAIL& worker) {
+    Connect_Ending(worker);
+    refuse_rest(worker.MsgQueue.Close());
+    worker.handles.iterate([](const TOPENHANDLE& handle) { Trans_Free(*handle.Det); });
+    worker.handles.close_all();
+}
+
+} // namespace utility

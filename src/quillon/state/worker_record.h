@@ -1,0 +1,115 @@
+// The record of one connection and its worker thread.
+//
+// It is shared by its thread, by the registry of its database and by the handles that clients hold on the connection. Nobody
+// but the thread touches the connection itself. What others read is constant or atomic; who the connection is for changes only
+// under the database's lock, so two threads never give one connection to two clients.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/text/bounded_text.h"
+#include "process/locks/work_queue.h"
+#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/state/connection_state.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/open_handles.h"
+#include "quillon/state/parameters.h"
+
+namespace utility {
+
+struct TMSGQUEUEEL; // queued_request.h
+
+struct TNEWCONNECTION {
+    std::shared_ptr<TDBDETAIL> database;
+    std::int32_t number = 0; // of the worker; unique in its database while it lives
+    std::int32_t connect_id = 0;
+    bool is_browse = false;
+    std::string creation_text = {};  // who has asked for it
+    std::string connect_string = {}; // of an independent connection
+};
+
+struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
+    // Named "con 5:", or "DSN=source:" when it is independent. A LENGTH_ERROR for a connect string that is too long or cannot
+    // be parsed.
+    explicit TCONDETAIL(TNEWCONNECTION data);
+    ~TCONDETAIL();
+
+    const std::shared_ptr<TDBDETAIL> database;
+    const std::int32_t number;
+
+    // --- of an independent connection
+    const krvu::sbutf8::BOUNDED_200 connect_string;
+    const std::optional<TCONNECT_OPTIONS> own_options;
+    bool is_independent() const { return own_options.has_value(); }
+
+    // As the database is defined now, or as the connect string says.
+    TDB_PARAMS parameters() const;
+    TLOGIN login() const;
+
+    // --- changed under the database's lock
+    std::atomic<std::int32_t> connect_id;
+    std::atomic<TCONNECTSTATE> state = TCONNECTSTATE::INIT; // by the operations of connection_state.h alone
+    // Works outside database transactions. The thread makes it the connection's `auto_commit` when it begins a request.
+    std::atomic<bool> Task_NTC;
+    std::atomic<bool> IsBrowseConn;     // and for browsers
+    std::string creation_text;          // read under the lock, too
+    std::vector<std::int32_t> openings; // the same: the ids of the handles that queued requests are going to open
+
+    // --- the way to the thread: put requests in with `Queue_Request`
+    semqueue::TSEMQUEUE<TMSGQUEUEEL> MsgQueue;
+    std::atomic<std::int32_t> queue_peak = 0; // the most that have waited; who reads it sets it to 0
+
+    // --- for those who watch the thread. Times are readings of rt_util::Now(), 0 for none.
+    std::atomic<bool> busy = false;           // executes a request
+    std::atomic<bool> is_waiting = false;     // see `IdleWait`
+    std::atomic<std::int64_t> last_alive = 0; // a sign of life; while it is busy, the beginning of the request
+    std::atomic<std::int64_t> idle_since = 0;
+    std::atomic<std::int32_t> time_outs = 0; // that the watchdog has found in a row
+
+    // --- of the thread alone
+    OpenHandles handles;
+    std::set<std::uint32_t> changed_tables; // by its database transaction since the last commit, which refreshes them
+    std::string comment;                    // of the request that is executed
+};
+
+// The database's name, its `DEBUG` and how it stores times.
+void Take_Settings(nrstruct_sql::TDBCONNECTION& connection, const TDBDEFINITION& definition);
+
+// While the thread waits of its own accord, for a request or for the time of its next attempt: a sign of life before and after
+// it, and no watchdog takes it for hanging meanwhile.
+class [[nodiscard]] IdleWait {
+public:
+    explicit IdleWait(TCONDETAIL& worker);
+    ~IdleWait();
+    IdleWait(const IdleWait&) = delete;
+    IdleWait& operator=(const IdleWait&) = delete;
+
+private:
+    TCONDETAIL& worker_;
+};
+
+// The thread has taken a request: it is busy, and the connection has the settings of the database as they are now.
+void Begin_Request(TCONDETAIL& worker);
+
+// And has executed it: the thread is idle, and stands nowhere.
+void Reset_Request_State(TCONDETAIL& worker);
+
+// For whom the thread works, as far as anybody has said: the comment of its request, else that of the one who has created it.
+std::string Connection_Text(TCONDETAIL& worker);
+
+// The table in which a database session finds the parameters of the client that it works for.
+inline constexpr std::string_view process_params_table = "Norda_PROCESS_PARAMS";
+std::string Db_Context_Prefix(const TCONDETAIL& worker); // of lines about it
+
+// The connection's end, on its thread: it leaves its database's registry and takes no more requests, those that still wait are
+// refused, and its handles are gone. Then the thread may close it. Refused requests are answered with `QLN_OFF`.
+void End_Worker(TCONDETAIL& worker);
+
+} // namespace utility

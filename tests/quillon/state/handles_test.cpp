@@ -1,0 +1,171 @@
+// The registries of handles and of a database's connections.
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "quillon/state/queued_request.h"
+#include "tests/quillon/state/records.h"
+#include "tests/support/temporary_directory.h"
+
+using namespace utility;
+
+namespace {
+
+std::vector<std::int32_t> ids(const std::vector<std::shared_ptr<TTRANSDETAIL>>& handles) {
+    std::vector<std::int32_t> result;
+    for (const auto& handle : handles) result.push_back(handle->id);
+    return result;
+}
+
+std::vector<std::int32_t> connect_ids(TDBDETAIL& database) {
+    std::vector<std::int32_t> result;
+    database.connects.Iterate([&](const CLOGCONNECT& element) { result.push_back(element.connect_id); });
+    return result;
+}
+
+std::unique_ptr<TMSGQUEUEEL> fetch() { return std::make_unique<TMSGQUEUEEL>(std::make_unique<m::db::CSQL_FETCH>()); }
+
+} // namespace
+
+TEST(Handles, OfOneIdBelongToOneConnection) {
+    Plant plant;
+    const auto worker = plant.worker(-1), other = plant.worker(-2, 2);
+    const auto first = handle_on(worker, 7);
+    TOPENHANDLE* opened = Trans_Insert_New(first);
+    ASSERT_NE(opened, nullptr);
+    first->Doomed = true;
+    opened->script = std::make_unique<nrstruct_sql::TSCRIPTSTMT>();
+    EXPECT_EQ(Trans_Find2(7), first);
+
+    EXPECT_EQ(Trans_Insert_New(handle_on(other, 7)), nullptr);
+    EXPECT_EQ(Trans_Find1(7), first);
+    EXPECT_EQ(other->handles.count(), 0);
+
+    // The same connection takes it over.
+    const auto second = handle_on(worker, 7);
+    opened = Trans_Insert_New(second);
+    ASSERT_NE(opened, nullptr);
+    EXPECT_EQ(opened->script, nullptr);
+    EXPECT_TRUE(second->Doomed);
+    EXPECT_EQ(worker->handles.count(), 1);
+
+    Trans_Free(*first); // is not registered any more
+    EXPECT_EQ(Trans_Find2(7), second);
+
+    // Nobody waits for a worker that has ended, and its ids are free.
+    EXPECT_TRUE(worker->MsgQueue.Close().empty());
+    EXPECT_EQ(Trans_Find2(7), nullptr);
+    EXPECT_NE(Trans_Insert_New(handle_on(other, 7)), nullptr);
+    End_Worker(*worker);
+    EXPECT_NE(Trans_Find2(7), nullptr);
+    End_Worker(*other);
+    EXPECT_EQ(Trans_Find2(7), nullptr);
+}
+
+TEST(Handles, OfADatabaseTransactionAreDoomedTogether) {
+    Plant plant;
+    const auto worker = plant.worker(40), pool = plant.worker(-1, 2);
+    for (const std::int32_t id : {43, 40, 41}) Trans_Insert_New(handle_on(worker, id));
+    Trans_Insert_New(handle_on(pool, 42));
+    EXPECT_TRUE(Trans_Find2(41)->is_in_transaction());
+    EXPECT_FALSE(Trans_Find2(42)->is_in_transaction());
+
+    EXPECT_EQ(ids(Trans_Doom(40)), (std::vector{40, 41, 43}));
+    EXPECT_EQ(ids(Trans_Apply([](const TTRANSDETAIL& handle) { return handle.Doomed.load(); })), (std::vector{40, 41, 43}));
+    End_Worker(*worker);
+    End_Worker(*pool);
+    EXPECT_TRUE(Trans_Apply([](const TTRANSDETAIL&) { return true; }).empty());
+}
+
+TEST(Handles, LeaveTheirHistoryInTheActionMonitor) {
+    const TemporaryDirectory directory;
+    Plant plant;
+    const auto worker = plant.worker(-1);
+    Monitor_Trans_Start(60);
+    const auto handle = handle_on(worker, 7);
+    Trans_Insert_New(handle);
+    Trans_Find2(7);
+    const std::string open = directory / "open";
+    EXPECT_TRUE(Monitor_Trans_Dump(7, open));
+    Trans_Free(*handle);
+    EXPECT_TRUE(Monitor_Trans_Dump(7, directory / "closed"));
+    Monitor_Trans_Stop();
+    Monitor_Trans_Reset();
+    const std::string history = content_of(open);
+    std::size_t place = 0;
+    for (const std::string_view text : {"Find1 (FALSE)", "New (", "Insert", "Find2 (TRUE)"}) {
+        place = history.find(text, place);
+        EXPECT_NE(place, history.npos) << text << " in " << history;
+    }
+    EXPECT_EQ(content_of(directory / "closed").find("Find2"), std::string::npos); // it is complete
+}
+
+TEST(Connections, GetFreeIds) {
+    Plant plant;
+    const auto worker = plant.worker(5, 3);
+    plant.worker(-3);
+    plant.worker(-1'000'000);
+    plant.worker(-1);
+    EXPECT_EQ(Unique_Pool_Key(*plant.database, 0), -2);
+    EXPECT_EQ(Unique_Pool_Key(*plant.database, 3), -4);
+    EXPECT_EQ(Unique_Pool_Key(*plant.database, -3), -4);
+    EXPECT_EQ(Unique_Pool_Key(*plant.database, 1'000'000), -2);
+
+    EXPECT_FALSE(Change_Connect_Id(*worker, -3));
+    EXPECT_EQ(worker->connect_id, 5);
+    EXPECT_TRUE(Change_Connect_Id(*worker, -4));
+    EXPECT_EQ(connect_ids(*plant.database), (std::vector{-1'000'000, -4, -3, -1}));
+
+    Connect_Ending(*worker);
+    Connect_Ending(*worker);
+    EXPECT_EQ(worker->state, TCONNECTSTATE::ZOMBIE);
+    EXPECT_EQ(connect_ids(*plant.database), (std::vector{-1'000'000, -3, -1}));
+}
+
+TEST(Connections, HaveTheSettingsOfTheirDatabaseOrTheirOwn) {
+    Plant plant("MR=50;debug");
+    const auto worker = plant.worker(40, 3);
+    EXPECT_EQ(std::string_view(worker->name), "con 3:");
+    EXPECT_FALSE(worker->auto_commit);
+    EXPECT_EQ(worker->parameters().MR, 50);
+
+    TDBDEFINITION changed = *plant.database->definition.get();
+    changed.connection.utc_offset = 2;
+    changed.parameters.DEBUG = false;
+    plant.database->definition.set(std::move(changed));
+    worker->Task_NTC = true;
+    Begin_Request(*worker);
+    EXPECT_TRUE(worker->busy);
+    EXPECT_TRUE(worker->auto_commit);
+    EXPECT_FALSE(worker->debug);
+    EXPECT_EQ(worker->utc_offset, 2);
+    Reset_Request_State(*worker);
+    EXPECT_FALSE(worker->busy);
+
+    const TCONDETAIL independent(
+        {.database = Independent_Db(), .number = 4, .connect_id = 7, .connect_string = "DSN=plant;PWD=secret;MR=9;LO=1"});
+    EXPECT_EQ(std::string_view(independent.name), "DSN=plant:");
+    EXPECT_EQ(std::string_view(independent.label), "Indep# 4");
+    EXPECT_TRUE(independent.auto_commit);
+    EXPECT_EQ(independent.parameters().MR, 9);
+    EXPECT_EQ(std::string_view(independent.login().password), "secret");
+}
+
+TEST(Requests, WaitForTheirWorker) {
+    Plant plant;
+    const auto worker = plant.worker(-1);
+    worker->state = TCONNECTSTATE::AVAIL;
+    for (int i = 0; i < 3; ++i) {
+        auto request = fetch();
+        EXPECT_EQ(request->kind, TREQUESTKIND::SQL_FETCH);
+        EXPECT_TRUE(Queue_Request(*worker, request));
+    }
+    EXPECT_EQ(worker->state, TCONNECTSTATE::NORMAL); // nobody else gets the connection now
+    EXPECT_EQ(worker->queue_peak.exchange(0), 3);
+    EXPECT_EQ(worker->MsgQueue.Close().size(), 3U);
+    auto late = fetch();
+    EXPECT_FALSE(Queue_Request(*worker, late));
+    EXPECT_NE(late->message, nullptr);
+    EXPECT_EQ(worker->queue_peak, 0);
+    EXPECT_THROW(TMSGQUEUEEL(std::make_unique<m::db::CDB_DBG_STR>()), errors::PROGRAM_ERROR);
+}

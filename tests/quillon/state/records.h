@@ -1,0 +1,47 @@
+// A database with workers, for tests of what works on them.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "quillon/state/databases.h"
+#include "quillon/state/handle_registry.h"
+#include "quillon/state/worker_record.h"
+
+// In no registry. Its connections end with it.
+class Plant {
+public:
+    explicit Plant(std::string_view parameters = {}, std::uint32_t id = 500, std::string_view data_source = {}) {
+        utility::TDBDEFINITION definition;
+        definition.connection.data_source = krvu::sbutf8::BOUNDED_32(data_source);
+        definition.object.item.object_id = id;
+        definition.object.item.object_name = "PLANT";
+        definition.parameters = utility::Parse_Db_Params(parameters);
+        database = std::make_shared<utility::TDBDETAIL>(id, std::move(definition));
+    }
+    ~Plant() {
+        std::vector<std::shared_ptr<utility::TCONDETAIL>> workers;
+        database->connects.Iterate([&](const utility::CLOGCONNECT& element) { workers.push_back(element.Det); });
+        for (const auto& worker : workers) End_Worker(*worker);
+    }
+    Plant(const Plant&) = delete;
+    Plant& operator=(const Plant&) = delete;
+
+    // A registered connection, without a thread and not opened.
+    std::shared_ptr<utility::TCONDETAIL> worker(std::int32_t connect_id, std::int32_t number = 1) {
+        auto made = std::make_shared<utility::TCONDETAIL>(
+            utility::TNEWCONNECTION{.database = database, .number = number, .connect_id = connect_id});
+        const synchro::Guard guard(database->lock);
+        database->connects.Insert({connect_id, made});
+        return made;
+    }
+
+    std::shared_ptr<utility::TDBDETAIL> database;
+};
+
+inline std::shared_ptr<utility::TTRANSDETAIL> handle_on(const std::shared_ptr<utility::TCONDETAIL>& worker, std::int32_t id) {
+    return std::make_shared<utility::TTRANSDETAIL>(
+        utility::THANDLEFACTS{.id = id, .dbTransId = worker->connect_id, .name = "PLANT", .may_write = true}, worker);
+}
