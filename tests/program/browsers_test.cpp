@@ -514,6 +514,23 @@ TEST_F(BrowsersOfPostgreSQL, AViewIsEditedByStatements) {
     EXPECT_EQ(stored(), "1|item 1\n2|two\n4|item 4\n5|five\n");
 }
 
+// Its rule returns nothing, so neither may the update.
+TEST_F(BrowsersOfPostgreSQL, AViewWithRulesIsEditedWithoutKeys) {
+    create_items(2);
+    database.client("CREATE VIEW shown AS SELECT id, name FROM items;"
+                    "CREATE RULE changing AS ON UPDATE TO shown DO INSTEAD UPDATE items SET name = NEW.name WHERE id = OLD.id;"
+                    "CREATE VIEW above AS SELECT * FROM shown;");
+    run("begin t PLANT");
+    for (const std::string name : {"shown", "above"}) {
+        run("table " + name + " PLANT ITEM public." + name + " 0");
+        run("pages p " + name + "@t 4 edit order id");
+        expect({{"page_update p 1 2 (2, '" + name + "')", "OK"},
+                {"page_update p 1 2 (2, '" + name + " again')", "OK"},
+                {"commit t", "OK"}});
+        EXPECT_EQ(stored(), "1|item 1\n2|" + name + " again\n");
+    }
+}
+
 TEST_F(BrowsersOfPostgreSQL, RowsWithoutKeysAreEditedWhateverTheirTypes) {
     database.client("CREATE TABLE odd (a json, b char(6), c boolean, d real, e timestamptz, f inet, g numeric(6,2), h int);"
                     "INSERT INTO odd VALUES ('{\"a\": 1}', 'ab', true, 0.1, '2024-01-02 03:04:05.123456', '10.0.0.1', 1.5, 0);"
