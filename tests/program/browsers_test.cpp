@@ -532,15 +532,18 @@ TEST_F(BrowsersOfPostgreSQL, AViewWithRulesIsEditedWithoutKeys) {
 }
 
 TEST_F(BrowsersOfPostgreSQL, RowsWithoutKeysAreEditedWhateverTheirTypes) {
-    database.client("CREATE TABLE odd (a json, b char(6), c boolean, d real, e timestamptz, f inet, g numeric(6,2), h int);"
-                    "INSERT INTO odd VALUES ('{\"a\": 1}', 'ab', true, 0.1, '2024-01-02 03:04:05.123456', '10.0.0.1', 1.5, 0);"
+    database.client("CREATE TABLE odd (a json, b char(6), c boolean, d real, e timestamptz, f inet, g numeric(6,2), h int,"
+                    " i date, j timestamp, k timestamptz);"
+                    "INSERT INTO odd VALUES ('{\"a\": 1}', 'ab', true, 0.1, '2024-01-02 03:04:05.123456', '10.0.0.1', 1.5, 0,"
+                    " 'infinity', 'infinity', '-infinity');"
                     "CREATE FUNCTION count_up() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN NEW.h = OLD.h + 1; RETURN NEW; END';"
                     "CREATE TRIGGER counting BEFORE UPDATE ON odd FOR EACH ROW EXECUTE FUNCTION count_up();");
-    run("structure ODD a:TEXT b:TEXT c:TEXT d:REAL e:TIMA f:TEXT g:INT h:INT");
+    run("structure ODD a:TEXT b:TEXT c:TEXT d:REAL e:TIMA f:TEXT g:INT h:INT i:TEXT j:TEXT k:TEXT");
     run("table ODDS PLANT ODD public.odd 0");
     run("browse b ODDS 4 edit");
     expect({{"set_cell b 1 2 ('cd')", "OK"}, {"set_cell b 1 4 (0.3)", "OK"}, {"set_cell b 1 4 (0.7)", "OK"}});
-    EXPECT_EQ(database.client("SELECT b, d, EXTRACT(microseconds FROM e), g, h FROM odd;"), "cd    |0.7|5123456|1.50|3\n");
+    EXPECT_EQ(database.client("SELECT b, d, EXTRACT(microseconds FROM e), g, h, i, j, k FROM odd;"),
+              "cd    |0.7|5123456|1.50|3|infinity|infinity|-infinity\n");
 }
 
 // SQLite takes an unknown name for a text, unless it is quoted in the right way.

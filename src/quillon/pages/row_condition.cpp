@@ -154,7 +154,7 @@ private:
         const SQLHSTMT handle = select_.select.statement.handle();
         if (!SQL_SUCCEEDED(SQLSetPos(handle, static_cast<SQLSETPOSIROW>(row_), SQL_POSITION, SQL_LOCK_NO_CHANGE)))
             return std::nullopt;
-        const std::optional<std::string> text = Get_Text(connection_, select_.select.statement, result_column);
+        std::optional<std::string> text = Get_Text(connection_, select_.select.statement, result_column);
         if (!text) return std::nullopt;
 
         const std::string type = type_name(result_column);
@@ -162,7 +162,11 @@ private:
         const bool is_text = column_of(table_, column).kind == TCOLUMNKIND::TEXT && is_any_text_type(type_of(column));
         if (is_text && type != "bool") return compare_text(column, name, *text);
         if (!can_be_literal(*text)) return std::nullopt;
-        std::string comparison = name + " = '" + *text + "'";
+        // The driver gives infinite dates and times as these finite ones. Only the last can be a stored one.
+        if (type == "date" && *text == "0000-00-00") return Comparison{column, "NOT isfinite(" + name + ")"};
+        if (*text == "9999-01-01 00:00:00 BC") text = "-infinity";
+        const bool may_be_infinite = type.starts_with("timestamp") && *text == "9999-12-31 23:59:59";
+        std::string comparison = name + (may_be_infinite ? " IN ('infinity', '" + *text + "')" : " = '" + *text + "'");
         if (type == "timestamptz") comparison += " AND " + stands_alone(name, *text);
         return Comparison{column, std::move(comparison)};
     }
