@@ -236,6 +236,8 @@ private:
             {.position = D_PREPARESELECTSTMT(40), .accept = Accept::with_info, .repair = true}, statement,
             [&] { return SQLExecute(statement.handle()); }, [&] { return "[PrepareSelectStmt] SQLExecute: " + text; });
         if (context) context->Quiet = was_quiet;
+        // A client's transaction is void when it loses the result of one of its page connections.
+        if (outcome == Outcome::done && !connection_.auto_commit) connection_.has_work = true;
         return outcome;
     }
 
