@@ -1,5 +1,12 @@
-// What is special about the driver of a connection. It is found once, when the connection is opened; the operations ask for a
-// fact by its name, and never which driver it is. docs/architecture.md tells what happens without each of them.
+// The peculiarities of ODBC drivers, each with what Quillon does about it.
+//
+// Quillon finds the facts once, when it opens a connection (`facts_of`). All other code asks for a fact by its name, and never
+// for the driver: `if (connection.driver.cuts_texts_at_nul) ...`. A driver can report success although data was lost or
+// changed, so check a new fact with the database's own client.
+//
+// Where a comment names a database, its ODBC driver is meant. MariaDB's driver reports its server either as "MariaDB" or as
+// "MySQL"; only with the second name does the connection have the kind `MYSQL`. SQLite and MariaDB under its own name have the
+// kind `UNKNOWN`.
 #pragma once
 
 #include <cstdint>
@@ -9,63 +16,205 @@
 
 namespace nrstruct_sql {
 
-// Decides the dialect of the SQL that is written here, and the cursors that are asked for.
+// The kind of database, as the driver reports it. It decides the dialect of the SQL that Quillon writes, and which type of
+// cursor it requests.
 ENUMERATION(TDATABASEKIND, std::uint8_t, UNKNOWN, SYBASE, MSACCESS, ORACLE, MSSQL, FIREBIRD, FIREBIRDGM, PARADOX, MYSQL,
             DB_PGSQL, INFORMIX)
 
 struct DriverFacts {
     // --- texts
-    bool lacks_wide_calls = false;     // SQL and names go through the 8-bit calls, as UTF-8
-    bool miscounts_wide_texts = false; // takes a unit whose low byte is D8 to DB for the first of two
-    bool wants_utf8_values = false;    // parameters and columns are bound as SQL_C_CHAR
-    bool cuts_texts_at_nul = false;    // a value with U+0000 is refused
+
+    // SQLite's driver and PostgreSQL's 8-bit driver have no wide-character (UTF-16) functions. The driver manager would convert
+    // the texts for them and reduce each character to one byte. Quillon passes SQL texts and names as UTF-8 to the 8-bit
+    // functions (statement.cpp).
+    bool lacks_wide_calls = false;
+
+    // MariaDB counts a UTF-16 unit whose low byte is D8 to DB, such as Ø, Ù, Ú and Û, as two units. It would then read beyond
+    // the end of the text. Quillon appends one blank to an SQL text for each such unit (statement.cpp), and a "%" to a table
+    // name that ends with one (catalogue.cpp).
+    bool miscounts_wide_texts = false;
+
+    // SQLite, PostgreSQL's 8-bit driver, and MariaDB on a connection with a UTF-8 collation damage values that are bound as
+    // wide texts. Quillon binds text parameters and text columns as UTF-8 (`SQL_C_CHAR`).
+    bool wants_utf8_values = false;
+
+    // PostgreSQL and SQLite cut a text at the character U+0000. Quillon refuses a value or a key that contains it.
+    bool cuts_texts_at_nul = false;
 
     // --- other values
+
+    // Oracle's driver does not support 64-bit integers. Quillon binds integers with 32 bits.
     bool lacks_wide_integers = false;
-    bool wraps_unsigned = false;            // gives a large BIGINT UNSIGNED as a negative number
-    bool has_loose_types = false;           // a column holds anything, whatever its type
-    bool sends_numbers_as_such = false;     // whatever they are announced as: a text column means something else by them
-    bool loses_infinity = false;            // and NaN: some columns store them as 0
-    bool spells_reals_long = false;         // sends 20.7 as 20.699999999999999, which no decimal column equals
-    bool guesses_at_outputs = false;        // converts an output of another type into any value
-    bool misplaces_outputs = false;         // so they are read from the result in which the server sends them
-    bool zeroes_infinite_dates = false;     // gives them as 0000-00-00
-    bool guesses_at_times = false;          // makes some time of whatever is announced as one
-    bool crashes_on_time_as_number = false; // so a time is never announced as one
+
+    // MariaDB and MySQL return a large `BIGINT UNSIGNED` as a negative number. Where Quillon needs a number, it fetches a
+    // `BIGINT` as a real number.
+    bool wraps_unsigned = false;
+
+    // A column of SQLite can hold a value of any type, whatever its declared type. Quillon fetches all numbers and times as
+    // texts and converts them itself. It writes a time in SQLite's own format. A condition on a key also finds the other ways
+    // to write the same time (`Column_Condition` in tables/rows/column_parameter.h).
+    bool has_loose_types = false;
+
+    // MariaDB and MySQL send a number as a number, even when the parameter is declared as a text. For a text column the server
+    // then understands something else: it takes 2 for the second value of an `ENUM`, and finds '007' equal to 7. Quillon sends
+    // a number for a text column as a text (`Column_Spelling` in tables/rows/column_parameter.h).
+    bool sends_numbers_as_such = false;
+
+    // With MariaDB and MySQL, some columns store infinity and NaN as 0. Quillon refuses such a value.
+    bool loses_infinity = false;
+
+    // PostgreSQL sends the real number 20.7 as 20.699999999999999, which is not equal to 20.7 in a decimal column. Quillon
+    // sends a real number as the shortest text that stands for the same number.
+    bool spells_reals_long = false;
+
+    // PostgreSQL converts an output parameter of a procedure to a wrong value when its type is not the declared one. Quillon
+    // requests all outputs as texts and converts them itself (scripts/procedure_call.cpp).
+    bool guesses_at_outputs = false;
+
+    // MariaDB assigns the outputs of a procedure to the wrong parameters, and damages some values. Quillon binds all parameters
+    // as inputs, and reads the outputs from the result that the server sends for them (scripts/procedure_outputs.h).
+    bool misplaces_outputs = false;
+
+    // PostgreSQL returns an infinite date as 0000-00-00. When Quillon reads this value from a date column, the read fails. In
+    // other columns, and with other databases, 0000-00-00 means that there is no value.
+    bool zeroes_infinite_dates = false;
+
+    // PostgreSQL and MariaDB convert any text or number to some time when the parameter is declared as a time. For a date or
+    // time column, Quillon declares a text or number as a text, so the server itself reads it or refuses it.
+    bool guesses_at_times = false;
+
+    // PostgreSQL's driver crashes when a time is bound to a parameter that is declared as a number. For a number column,
+    // Quillon declares a time as a time, and the server refuses it.
+    bool crashes_on_time_as_number = false;
 
     // --- statements and results
+
+    // Oracle needs the ODBC 2 function `SQLExtendedFetch` to fetch several rows at once. Quillon calls it instead of
+    // `SQLFetchScroll`.
     bool fetches_by_odbc_2 = false;
-    bool takes_names_for_texts = false;    // those in double quotes that stand alone and are no columns
-    bool only_goes_forward = false;        // has no scrollable cursor
-    bool schema_is_catalogue = false;      // has no schemas: what stands before a table's name is a catalogue
-    bool counts_changed_rows_only = false; // an UPDATE does not count a row that has the new values already
-    bool calls_errors_remarks = false;     // the server's errors with a state that begins as a warning's does
-    bool calls_block_connection = false;   // nothing else works until all results of a procedure are taken
-    bool describes_by_catalogue = false;   // which rolls back, without a word, when that query fails
-    bool hides_later_errors = false;       // those of a procedure behind its first result
-    bool prepare_checks_nothing = false;   // and costs round trips later: what runs once is executed directly
-    bool sends_arrays_at_once = false;     // many rows of parameters need few round trips
-    bool hangs_in_client_copy = false;     // or loses its session: such a text is refused
-    bool loses_pieces_of_oid = false;      // of data at execution for such a column it stores a 0
+
+    // SQLite takes a name in double quotes for a text when there is no column of that name. Quillon writes names in backquotes,
+    // so that an unknown name is an error. The driver does not know backquotes: it would misread a "?", a ";" or a quote
+    // between them. So a name with one of these characters keeps its double quotes. A client can give any name for a BLOB
+    // column, so blobs/blob_read.cpp also writes the table's name before it.
+    bool takes_names_for_texts = false;
+
+    // MySQL has no scrollable cursors. All cursors are forward-only, and a page connection may skip pages (pages/page_read.h).
+    bool only_goes_forward = false;
+
+    // The driver reports that its database has catalogues but no schemas, as MariaDB's does. The part of a table name before
+    // the dot is then the name of a database. Quillon passes it to `SQLColumns` as the catalogue, not as the schema.
+    bool schema_is_catalogue = false;
+
+    // After an `UPDATE`, MariaDB and MySQL do not count a row that already had the new values. When the count is 0, Quillon
+    // counts the rows that the condition selects, to learn whether the row exists. It does the same for databases of unknown
+    // kind except SQLite, because they may be relatives of MySQL.
+    bool counts_changed_rows_only = false;
+
+    // MariaDB reports a statement as successful, with a warning, when the server has refused it with the SQL state 01000. An
+    // example is a value that an `ENUM` does not have. Quillon treats a warning that has an error number of the server as a
+    // failure.
+    bool calls_errors_remarks = false;
+
+    // With MariaDB and MySQL, no other statement can run until all results of a procedure call have been read. Quillon reads
+    // the first result at once and stores its rows, and then reads and drops the other results.
+    bool calls_block_connection = false;
+
+    // For `SQLDescribeCol`, PostgreSQL's driver sends a query to the server's catalogue. When that query fails, the driver
+    // rolls back the transaction without an error. Quillon asks for the types of result columns with `SQLColAttribute` instead,
+    // which sends no query.
+    bool describes_by_catalogue = false;
+
+    // MariaDB does not report an error that a procedure throws after its first result. A successful procedure always ends with
+    // a result without columns. When that one is missing, Quillon asks the server for the error (procedures.h).
+    bool hides_later_errors = false;
+
+    // PostgreSQL does not check a statement when it is prepared, and a prepared statement costs more round trips: 6 instead of
+    // 2. Quillon executes a plain statement that runs only once directly. When the statement itself is wrong, Quillon prepares
+    // it after all, because scripts know the error message that the driver gives then (`Statement::prepare` in statement.h).
+    bool prepare_checks_nothing = false;
+
+    // PostgreSQL sends many rows of parameters in few round trips. Quillon inserts 20 rows or more as arrays, except for the
+    // first row. It does so only outside of client transactions, and only when the catalogue shows that a rollback undoes
+    // everything that the insert does to the table. After an error or a warning it rolls back and inserts the rows one by one.
+    // After an interruption, such as a timeout, the insert fails (tables/rows/row_arrays.h).
+    bool sends_arrays_at_once = false;
+
+    // PostgreSQL's driver hangs, or loses its session, when it executes `COPY ... FROM STDIN` or `COPY ... TO STDOUT`. Quillon
+    // refuses a text that contains such a statement (special_statements.h).
+    bool hangs_in_client_copy = false;
+
+    // PostgreSQL stores a 0 when a value for an `oid` column is sent in pieces (data at execution). Before Quillon sends a BLOB
+    // in pieces, it asks the server for the column's type. For an `oid` column it casts the parameter to the type `lo`
+    // (blobs/blob_update.cpp).
+    bool loses_pieces_of_oid = false;
 
     // --- edits of pages
-    bool cannot_edit_by_cursor = false; // loses parts of the row, or calls an edit done that is not
-    bool prints_values = false;         // gives each value, and takes it back, as the server prints it
-    bool commits_edits_later = false;   // a commit would close the cursor, and two cursors of one browser block each other
+
+    // An edit through the cursor loses parts of the row, or is reported as done although it was not. This holds for PostgreSQL
+    // and MySQL, and for databases of unknown kind, such as SQLite and MariaDB. Quillon edits their pages with `INSERT`,
+    // `UPDATE` and `DELETE` statements (pages/row_edit.h).
+    bool cannot_edit_by_cursor = false;
+
+    // PostgreSQL returns each value as the text that the server prints for it, and accepts the same text in a condition. Before
+    // an edit, Quillon finds the row by these texts, so it does not matter how the page shows the values
+    // (pages/row_condition.h).
+    bool prints_values = false;
+
+    // With MSSQL and Access, a commit would close the cursor, and two cursors of the same browser would block each other.
+    // Quillon commits an edit through the cursor only when the browser is refreshed or closed.
+    bool commits_edits_later = false;
 
     // --- sessions and transactions
-    bool gets_out_of_step = false;    // by some of its own errors: the rest of an answer passes for the next one
-    bool commit_notices_loss = false; // and the question whether the connection is dead would go to the server
+
+    // After some of its own errors, MariaDB's driver stops reading in the middle of an answer. Examples are a lack of memory
+    // for the result, and a result whose columns differ from those that were prepared. It would take the rest of the answer for
+    // the answer to the next statement. Quillon sends nothing more on this session, and closes it.
+    bool gets_out_of_step = false;
+
+    // With MariaDB and MySQL, a commit fails when the session is lost. Other drivers can report such a commit as successful, so
+    // Quillon first asks them whether the connection is dead (`SQL_ATTR_CONNECTION_DEAD`). They answer without a round trip;
+    // MariaDB and MySQL would ask the server.
+    bool commit_notices_loss = false;
+
+    // The driver reports that a rollback closes open cursors (`SQL_CURSOR_ROLLBACK_BEHAVIOR`). For a handle that only reads,
+    // Quillon then rolls back only after the result has been read. When a client rolls back its transaction, the results of the
+    // page connections in it end.
     bool rollback_closes_cursors = false;
+
+    // After a deadlock (SQL state 40001), MariaDB, MySQL and MSSQL have rolled back the whole transaction. Quillon marks the
+    // client's transaction as void, so that its commit fails.
     bool deadlock_ends_transaction = false;
-    bool ends_transactions_unasked = false; // after a failed statement, and the driver does not notice
-    bool errors_end_transactions = false;   // some of the server's, and any of a procedure that has rolled back
-    bool rolls_back_unasked = false;        // after some failed statements, and after all with some settings
-    bool syntax_error_rolls_back = false;   // the whole transaction, without a word, unless the text was prepared
-    bool counts_deleted_rows = false;       // a transaction still sees what others have deleted, unless its SELECT locks
+
+    // SQLite can end the transaction when a statement fails, for example by a trigger that rolls back, and its driver does not
+    // notice. After a failure, Quillon sends a `BEGIN`. It succeeds only when there is no transaction any more; the client's
+    // transaction is void then. Quillon also sends it after a commit that was refused, and after a `COMMIT` or `ROLLBACK` in
+    // the text of a script.
+    bool ends_transactions_unasked = false;
+
+    // With MariaDB and MySQL, some errors end the transaction, and a procedure can roll back and continue. After such an error,
+    // Quillon asks MariaDB whether the transaction is still open; if not, the client's transaction is void. MySQL cannot be
+    // asked, so its transaction counts as open. Before a procedure call inside a transaction, Quillon sets a savepoint. When
+    // the call fails, Quillon finds out by that savepoint whether the transaction has ended (procedures.h).
+    bool errors_end_transactions = false;
+
+    // PostgreSQL's driver rolls back the whole transaction after some errors, and with some settings of the data source after
+    // every error. After an error in a transaction that has changed something, Quillon asks the server whether its transaction
+    // is a new one. If so, the client's transaction is void.
+    bool rolls_back_unasked = false;
+
+    // PostgreSQL's driver rolls back the whole transaction, without an error of its own, when a statement has a syntax error
+    // and was not prepared. Inside a client's transaction, Quillon therefore prepares selects and the statements of table
+    // requests.
+    bool syntax_error_rolls_back = false;
+
+    // With MariaDB and MySQL, a transaction still sees rows that others have deleted, unless its `SELECT` locks the rows.
+    // Before Quillon edits a row of a page inside a transaction, it counts that row with `FOR UPDATE`
+    // (pages/statement_edit.cpp).
+    bool counts_deleted_rows = false;
 };
 
-// What a driver says about itself and its database.
+// What a driver reports about itself and its database.
 struct DriverDescription {
     TDATABASEKIND kind = TDATABASEKIND::UNKNOWN;
     std::string file_name;
