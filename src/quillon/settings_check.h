@@ -1,9 +1,9 @@
-// Tells the operator at the start what the settings file does not say as it was meant.
+// Checks the settings file when the program starts, and tells the operator what is wrong in it.
 #pragma once
 
 namespace start_list {
 
-// A warning for each mistake. What the settings answer stays as it is.
+// Writes one warning for each mistake. The settings themselves stay as they are.
 void warn_of_bad_settings();
 
 } // namespace start_list

@@ -1,4 +1,4 @@
-// The BLOB that a request means: one column of the row that a condition selects.
+// Which BLOB a request means: one column of the row that a condition selects.
 #pragma once
 
 #include <cstddef>
@@ -16,10 +16,10 @@ struct TBLOBPLACE {
     const TWHERE& where;
 };
 
-// So many bytes are bound directly, and are asked for before the length of a BLOB is known.
+// A BLOB of up to this size is bound directly. As many bytes are also requested before the length of a BLOB is known.
 inline constexpr std::size_t small_blob = 32'000;
 
-// The column as it stands in an SQL text. None, after a report, for a name that would be more than a name there.
+// The column's name as an SQL text contains it. None, after a report, for a name that would be more than a name there.
 std::optional<std::string> Blob_Column_Text(const TBLOBPLACE& place, std::string_view operation_name,
                                             const Operation& operation);
 

@@ -1,4 +1,4 @@
-// Reading a BLOB, whole or block by block.
+// Reads a BLOB, as a whole or block by block.
 #pragma once
 
 #include <cstddef>
@@ -15,8 +15,8 @@ struct TBLOBREADING {
 
     const TBLOBPLACE& place;
     std::size_t block_size = 0; // 0: the BLOB is read whole
-    // Gets each full block, and then a shorter one, which may be empty: also of a NULL, and when the reading fails half-way. It
-    // may do what it likes with the block. False: nobody wants the rest.
+    // Receives each full block, and then a last one that is shorter and may be empty. There is a last block also for a NULL,
+    // and when the reading fails half-way. The function may change the block. It returns false if the rest is not wanted.
     std::function<bool(Block& block)> send_block = {};
 };
 
@@ -26,8 +26,8 @@ struct TREADBLOB {
     bool success = false;
 };
 
-// That of the first row that the condition selects. Failures are reported, but not that there is no such row or that the rest
-// was not wanted.
+// Reads the BLOB of the first row that the condition selects. Failures are reported. It is no failure if there is no such row,
+// or if the rest was not wanted.
 TREADBLOB ReadBlob(const TBLOBREADING& reading, TDBCONNECTION& connection, const Caller& caller);
 
 } // namespace nrstruct_sql

@@ -1,4 +1,4 @@
-// Replacing a BLOB.
+// Replaces a BLOB.
 #pragma once
 
 #include <cstddef>
@@ -10,7 +10,7 @@
 
 namespace nrstruct_sql {
 
-// The first of these that is there counts.
+// The new content. The first of these members that is set counts.
 struct TNEWBLOB {
     bool is_null = false;
     const platform::NamelessFile* file = nullptr;
@@ -19,8 +19,8 @@ struct TNEWBLOB {
     std::size_t piece_size = 0; // in which a file goes to the driver; never more than 1 MiB
 };
 
-// In all rows that the condition selects; with keys there must be one. It commits where the connection does that by itself. A
-// failure is reported, and leaves the old BLOB.
+// Replaces the BLOB in all rows that the condition selects. A condition of keys must find a row. Commits if the connection does
+// that by itself. After a failure, which is reported, the old BLOB is still there.
 bool UpdateBlob(const TBLOBPLACE& place, const TNEWBLOB& blob, TDBCONNECTION& connection, const Caller& caller);
 
 } // namespace nrstruct_sql

@@ -6,8 +6,8 @@
 // A block that is shorter than the request's `blockSize`, or empty, is the last one; an upload's first block is in the request.
 // An M.CTRANSSTATUS of either side ends a transfer at any time, and so does the end of the kernel connection.
 //
-// The blocks of an upload are gathered in a nameless file in the current directory, which goes to the worker with the request.
-// The request names its transfer by a key, so a worker never finds one that has ended.
+// The blocks of an upload are stored in a nameless file in the current directory, which the worker gets together with the
+// request. The request names its transfer by a key, so a worker never finds a transfer that has ended.
 #pragma once
 
 #include <cstdint>
@@ -18,18 +18,19 @@
 
 namespace dbblobreadwrite {
 
-// Takes a request on its way to a worker, with its transfer's key (0: none) and with the file of its upload, if it has one.
+// Passes a request on to a worker, with the key of its transfer (0: none) and with the file of its upload, if it has one.
 using Forward = void (*)(const m::db::CDB_BLOB_CTRLMSG& request, std::int32_t key,
                          std::unique_ptr<platform::NamelessFile> upload);
 
-// Start of the unit: registers its debug category, and takes over the answers that have a key.
+// Starts the unit: registers its debug category, and becomes the function that sends the answers with a key.
 void Initialize();
 
-// Every BLOB request that arrives, on the message-processing thread.
+// Handles every BLOB request that arrives. Only the message-processing thread calls this.
 void Handle_Request(const m::db::CDB_BLOB_CTRLMSG& request, Forward forward);
 
-// Sends a block or an answer inside the transfer's transaction; with the key 0, outside any. A plain M.CTRANSSTATUS ends the
-// transfer, and what comes for one that has ended is dropped. From any thread, under no lock.
+// Sends a block or an answer inside the transfer's transaction; with the key 0, outside of any transaction. A plain
+// M.CTRANSSTATUS ends the transfer. An answer for a transfer that has ended is dropped. Any thread may call this, but not while
+// it holds a lock.
 void Blob_Result(std::int32_t key, m::CMESSAGE& answer);
 
 bool Is_Open(std::int32_t key);

@@ -1,10 +1,10 @@
-// Which connection of a database a request gets.
+// Chooses the connection of a database on which a request is executed.
 //
-// A database transaction has a connection of its own. Everything else shares the connections of a pool, and browsers have a
-// pool of their own when the database is defined with one. What is idle is used again before a new connection is made.
+// A database transaction has a connection of its own. All other work shares a pool of connections. Browsers have a separate
+// pool if the database is defined with one. An idle connection is used again before a new one is created.
 //
-// On the message-processing thread alone, so what was found is still there when the request is queued. Nothing waits here
-// (waiting_line.h does).
+// Only the message-processing thread calls these functions, so the chosen connection is still there when the request is queued.
+// They never wait; waiting_line.h lets requests wait.
 #pragma once
 
 #include <cstdint>
@@ -21,16 +21,17 @@ namespace utility {
 enum class MayCreate : bool { no, yes };
 
 // The connection of a database transaction, or one for a new transaction. `QLN_SEQUENCE_ERROR` for a transaction that is not
-// open, and for an id that none can have: they are above 0.
+// open, and for an id below 1, which no transaction can have.
 TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std::int32_t dbTransId, MayCreate may_create,
                                 const std::string& creation_text);
 
-// For work outside transactions. A browser gives the number of connections that browsers may have, everybody else 0.
+// A connection for work outside of transactions. For a browser, `browse_limit` is the number of connections that browsers may
+// have; for all others it is 0.
 TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database, std::int32_t browse_limit,
                                       const std::string& creation_text);
 
-// A connection that a script has defined with its own connect string: an idle one of the same string, or a new one. Its id is
-// the request's where that is free. `OTHER_ERROR` for a string that is too long.
+// A connection that a script has defined with its own connect string: an idle one with the same string, or a new one. It gets
+// the id of the request, if that is free. `OTHER_ERROR` for a string that is too long.
 TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
                                              const std::string& creation_text);
 
@@ -39,7 +40,8 @@ struct TOPENING {
     std::shared_ptr<TCONDETAIL> worker;
     std::int32_t id = 0;
 };
-// Of all databases; with an id, only those. Who looks here first, and then into the registry of handles, misses none.
+// The handles that queued requests of all databases are going to open; with an id, only those with this id. A caller who wants
+// to find all handles must call this first, and search the registry of handles after it.
 std::vector<TOPENING> Openings(std::optional<std::int32_t> id = std::nullopt);
 
 } // namespace utility

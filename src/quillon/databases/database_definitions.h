@@ -1,4 +1,4 @@
-// The databases that the kernel defines.
+// Handles the messages by which the kernel defines databases.
 #pragma once
 
 #include <atomic>
@@ -7,11 +7,11 @@
 
 namespace utility {
 
-// The kernel has sent all definitions. Before that no connection is opened ahead.
+// Whether the kernel has sent all definitions. No permanent connection is opened before that.
 inline std::atomic<bool> Definitions_Complete = false;
 
-// A new database, or a new definition of a known one: its connections take over the new settings with their next requests. One
-// that is new or was switched off gets its permanent connections.
+// The message defines a new database, or changes the definition of a known one. Existing connections take over the new settings
+// with their next request. A database that is new, or was switched off, gets its permanent connections.
 void On_Db_Connect_Def(const m::d::CDB_CONNECTDEFMSG& message);
 
 } // namespace utility

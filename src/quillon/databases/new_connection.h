@@ -1,4 +1,4 @@
-// New connections of a database, each with its worker thread.
+// Creates connections of a database, each with its worker thread.
 #pragma once
 
 #include <memory>
@@ -10,7 +10,7 @@
 
 namespace utility {
 
-// What a request gets of its database.
+// The connection that was chosen for a request, or the reason why there is none.
 struct TCHOSENCONNECTION {
     std::shared_ptr<TCONDETAIL> worker = {};              // null: there is none
     mess32::TRESULTCODE result = mess32::TRESULTCODE::OK; // why there is none; an error in our own process has no code
@@ -18,8 +18,9 @@ struct TCHOSENCONNECTION {
     explicit operator bool() const { return worker != nullptr; }
 };
 
-// Registers a connection and starts its thread; its number is found here. `QLN_MAX_CONNECTIONS` when the database may have no
-// more. Who calls it may hold the database's lock, and publishes the number of connections after that.
+// Registers a connection and starts its thread. The function chooses the connection's number. `QLN_MAX_CONNECTIONS` if the
+// database may not have more connections. The caller may hold the database's lock, and must publish the number of connections
+// after that (`Send_Connection_Count`).
 TCHOSENCONNECTION CreateNewTDB_Task(TNEWCONNECTION connection, FirstConnect first_connect);
 
 // Opens the permanent connections, unless the database is switched off, and publishes their number. A connection that cannot be

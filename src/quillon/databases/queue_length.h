@@ -1,4 +1,5 @@
-// Reports of requests that wait behind too many others. The start option /DBD gives the limit; without one there are none.
+// Reports connections in whose queue too many requests wait. The start option /DBD sets the limit; without it, nothing is
+// reported.
 #pragma once
 
 #include <atomic>
@@ -7,13 +8,14 @@
 
 namespace utility {
 
-// On when the kernel has sent all definitions and there is a limit.
+// True when there is a limit and the kernel has sent all definitions.
 inline std::atomic<bool> Performance_Log_On = false;
 
-// Before a request is queued; it is queued in any case. Only a connection that is busy outside database transactions is
-// reported.
+// Call this before a request is queued. The request is queued in any case. Only a connection that is busy outside of database
+// transactions is reported.
 void Check_Queue_Length(const TCONDETAIL& worker);
-// The same for the connection of a handle: only while the database's `DEBUG` is on.
+// Does the same before a request on a handle is queued. A connection of a configured database is reported only while `DEBUG` is
+// on for that database.
 void Check_Trans_Queue_Length(const TCONDETAIL& worker);
 
 } // namespace utility

@@ -1,20 +1,20 @@
-// What becomes of the work on databases when this process stops or starts being the one that does it.
+// Changes the role of this process in its redundancy group. Only the process that is hot and active works on the databases.
 #pragma once
 
 #include "messages/m/connection.h"
 
 namespace utility {
 
-// The kernel's two orders. One that says what holds already changes nothing.
+// Handle the two messages by which the kernel sets the role. A message that repeats the current role changes nothing.
 void Handle_Change_RD_Status(const m::CCHANGERDSTATUS& message);
 void Handle_Client_Mode(const m::CCLIENTMODE& message);
 
-// After `Redundancy_State` or `Client_Mode` has changed, on the message-processing thread. A process that is not hot and active
-// any more aborts all that clients have open, refuses what waits for a connection and, with the start option /DBSH, closes its
-// connections.
+// Call this after `Redundancy_State` or `Client_Mode` has changed, on the message-processing thread. A process that is no
+// longer hot and active aborts all handles and transactions of its clients, and refuses the requests that wait for a
+// connection. With the start option /DBSH, it also closes its connections.
 void ChangeRDStatus();
 
-// The console's title and the header of every log file say what the process is.
+// Writes the role of the process into the console's title and into the header of every log file.
 void Update_Title_Banner();
 
 } // namespace utility

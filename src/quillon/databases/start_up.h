@@ -1,4 +1,4 @@
-// What the kernel's first messages start.
+// Handles the first messages of the kernel, with which the process begins its work.
 #pragma once
 
 #include "messages/m-o/notices.h"
@@ -6,8 +6,9 @@
 
 namespace utility {
 
-// The kernel has accepted the process, also again after a lost connection: asks for all definitions, opens the text log of the
-// process, and notes whether the process is the hot one. Ends the process when the kernel has reported an error instead.
+// The kernel has accepted the process, at the start or after the connection to the kernel was lost. The process asks for all
+// definitions, opens its text log, and stores whether it is the hot process. If the kernel has reported an error instead, the
+// process ends.
 void Handle_Ans_Connect(const m::CANSCONNECT& message);
 
 // The kernel has sent all definitions. Opens the performance variable. The first time it also opens the permanent connections

@@ -1,10 +1,10 @@
-// Requests on their way to a connection of a database, which may have none to give at the moment.
+// Passes requests to a connection of their database, and lets them wait while no connection is available.
 //
-// Such a request waits in a line and is tried again every second, as often as the start option /KS says (10 times without it);
-// then it is refused. Others of the same kind stand behind it. Meanwhile every other request is served, above all the one that
-// closes a connection.
+// A waiting request is tried again every second, as often as the start option /KS says (10 times without it). Then it is
+// refused. Later requests of the same kind wait behind it. All other requests are served meanwhile, above all those that close
+// a connection.
 //
-// On the message-processing thread alone.
+// Only the message-processing thread calls these functions.
 #pragma once
 
 #include <cstdint>
@@ -23,25 +23,26 @@ struct TCONNECTIONWISH {
     std::int32_t browse_limit = 0;   // of a browser: how many connections browsers may have
 };
 
-// The request is on its way to a worker after that, waits, or has been refused; the caller has it no more.
+// Afterwards, the request has been queued to a worker, waits, or has been refused. The caller no longer has it.
 void Queue_To_Database(TCONNECTIONWISH wish, std::unique_ptr<TMSGQUEUEEL>& request);
 
-// What happens every second while somebody waits.
+// Tries the waiting requests. This is called every second while there are any.
 void Try_Waiting_Requests();
 
-// From now on who waits also gets a try, which does not count, when a new connection has opened. Otherwise the connections
-// that a burst has opened could close again before the next second, and so every second.
+// From now on, the waiting requests are also tried when a new connection has opened. Such a try does not count as one of the
+// 10. Without it, the connections that a burst of requests has opened could close again before the next second, and so every
+// second.
 void Try_At_Each_Opening();
 
-// Refuses the requests that still wait although their client's transaction has ended: they would open what nobody closes any
-// more. False when there is none.
+// Refuses the requests that still wait although their client's transaction has ended. They would open handles that nobody
+// closes any more. Returns false if there is none.
 bool Withdraw_Waiting(std::int32_t TransactId);
 
-// Answers a request that is not going to any worker; the caller has it no more.
+// Refuses a request that no worker will get. The caller no longer has it.
 void Turn_Down(std::unique_ptr<TMSGQUEUEEL>& request, const Refusal& refusal);
 
-// Takes a step with a request, which may hand it on. What the step raises is logged, and costs this request alone: it is
-// refused with `OTHER_ERROR` unless it has gone.
+// Calls `step` with a request, which `step` may pass on. If it throws an exception, this is logged and affects only this
+// request: it is refused with `OTHER_ERROR`, unless it has been passed on.
 void Take_Guarded(std::unique_ptr<TMSGQUEUEEL>& request, const std::function<void(std::unique_ptr<TMSGQUEUEEL>&)>& step);
 
 } // namespace utility

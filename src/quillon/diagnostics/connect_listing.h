@@ -10,8 +10,9 @@
 
 namespace utility {
 
-// Of a database by its id, or of those whose names fit a pattern. `connection` chooses one by its number, with either sign, or
-// by its id; 0 all. With `is_detailed` each has its handles below it. False when there is no such database.
+// Lists the connections of one database, by its id, or of all databases whose names fit a pattern. `connection` selects one
+// connection by its number, with or without a minus sign, or by its id; 0 selects all. With `is_detailed`, the handles are
+// listed below each connection. Returns false if there is no such database.
 bool Show_Connect(std::string_view databases, std::int32_t connection, bool is_detailed);
 
 } // namespace utility

@@ -1,7 +1,7 @@
-// The databases and their connections, as those who watch them from outside see them.
+// Lists the databases and their connections for watchdogs, listings and performance samples.
 //
-// What they get are copies of the registries. So they write and send without a lock, and read of a connection only what is
-// constant or atomic (state/worker_record.h).
+// The lists are copies of the registries, so the callers can write and send without holding a lock. Of a connection they may
+// read only what is constant or atomic (state/worker_record.h).
 #pragma once
 
 #include <cstddef>
@@ -16,9 +16,9 @@
 
 namespace utility {
 
-// In ascending order of their ids; the record of the independent connections is not among them.
+// All databases in ascending order of their ids, without the record of the independent connections.
 std::vector<std::shared_ptr<TDBDETAIL>> All_Databases();
-// Those whose names fit a pattern, in any letter case.
+// The databases whose names fit a pattern, which ignores letter case.
 std::vector<std::shared_ptr<TDBDETAIL>> Matching_Databases(std::string_view mask);
 
 enum class ConnectionKind : std::uint8_t { transactional, non_transactional, browse };
@@ -30,13 +30,14 @@ struct WatchedConnection {
     ConnectionKind kind;
 };
 
-// In ascending order of their ids.
+// The connections of a database, in ascending order of their ids.
 std::vector<WatchedConnection> Connections_Of(TDBDETAIL& database);
 
-// Where the worker stands: "U_EXECDIRECT1/D_EXECDIRECT6".
+// The worker's current positions, as text: "U_EXECDIRECT1/D_EXECDIRECT6".
 std::string Positions_Text(const TCONDETAIL& worker);
 
-// The whole seconds, rounded, since its last sign of life; 0 before the first one, and while it waits of its own accord.
+// The time since the worker's last sign of life, in seconds, rounded. It is 0 before the first sign, and while the worker waits
+// for a request or for its next attempt.
 std::int64_t Seconds_Without_Sign(const TCONDETAIL& worker);
 
 } // namespace utility

@@ -1,7 +1,8 @@
 // The commands that operators send with Hark, the system's command-line tool.
 //
-// What a command lists goes to the console and the text log of the process. Its answer says only whether it has worked, and
-// what is wrong with its arguments. On the message-processing thread, in every redundancy state.
+// The lists that a command prints go to the console and to the text log of the process. The answer to the command says only
+// whether it has worked, and what is wrong with its arguments. Only the message-processing thread calls these functions, in
+// every redundancy state.
 #pragma once
 
 #include "messages/m-vct/management_console.h"
@@ -9,7 +10,7 @@
 
 namespace harkcmd {
 
-// A line with `TID` 0 is executed without an answer, unless it is empty or raises something.
+// Executes a command. If its `TID` is 0, there is no answer, except for an empty line and after an exception.
 void Handle_Command(const m::CCOMMANDMESS& request);
 
 // Tells a management console the commands, with their syntax and what they do.

@@ -1,4 +1,4 @@
-// Samples of the databases' connections and queues, for the performance variable.
+// Measures the connections and queues of the databases, for the performance variable.
 #pragma once
 
 #include <vector>
@@ -7,11 +7,11 @@
 
 namespace utility {
 
-// A record for each database, and the total behind them. A queue's peak is told once: it begins at 0 again. Requests that still
-// wait for a connection are in no queue.
+// Returns a record for each database, and one for the total after them. The highest queue length is reported only once, and
+// then starts at 0 again. Requests that still wait for a connection are in no queue.
 std::vector<sv_system_qlndbperf::CPERF_CONNECTION> Take_Performance_Samples();
 
-// From now on they are written in every tenth round of the periodic actions. Once.
+// From now on, the samples are written in every tenth round of the periodic actions. Call this once.
 void Start_Performance_Samples();
 
 } // namespace utility

@@ -1,8 +1,9 @@
-// The kernel's variable "SV._System_QLNDbPerf", in which the whole system sees the load of the databases.
+// Writes the load of the databases into the kernel's variable "SV._System_QLNDbPerf", where the whole system can read it.
 //
-// It is a table that the system's engineer has made. The first column names a row: by a database, or by this process for the
-// total. Behind it stand connections, waiting requests and the highest queue, for transactional, non-transactional and browse
-// connections in turn. The unit keeps a copy of the table as the kernel reports it, and sends only cells that differ from it.
+// The variable is a table, which the system's engineer has created. Its first column says what a row is for: a database, by its
+// name, or the total, by the name of this process. Then follow the number of connections, of waiting requests, and the highest
+// queue length, first for transactional, then for non-transactional, then for browser connections. This unit keeps a copy of
+// the table as the kernel reports it, and sends only the cells that differ from it.
 #pragma once
 
 #include <array>
@@ -27,14 +28,15 @@ struct CPERF_CONNECTION {
     std::array<TLOAD, utility::connection_kinds> kinds = {};
 };
 
-// Asks the kernel for the variable, again at every call; a refusal is a warning line. On the message-processing thread.
+// Requests the variable from the kernel, again at every call. If the kernel refuses, a warning is logged. Only the
+// message-processing thread calls this.
 void Open();
 
-// Nothing is written any more until it has been opened again.
+// Stops the writing until the variable is opened again.
 void Close();
 
-// The last record is the total. One that no row is named after is left out, and so is a cell that holds no integer. From any
-// thread; it does not wait for a connection that is being made.
+// Writes the records. The last one is the total. A record without a row of its name is left out, and so is a cell that does not
+// contain an integer. Any thread may call this. It does not wait while a connection to the kernel is being made.
 void Write(std::span<const CPERF_CONNECTION> records);
 
 } // namespace sv_system_qlndbperf

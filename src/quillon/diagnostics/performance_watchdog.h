@@ -1,6 +1,7 @@
 // The limits that operators set for slow requests, and the thread "perfwdog", which reports those that are still running.
 //
-// A request that has ended is reported by its worker (reports/durations.h). On the message-processing thread.
+// A request that has ended is reported by its worker (reports/durations.h). Only the message-processing thread calls these
+// functions.
 #pragma once
 
 #include <atomic>
@@ -16,17 +17,17 @@ struct TSETWATCHDOG {
     bool only_outside_transactions = false; // for the reports of requests that have ended
 };
 
-// Both list the databases that they have changed, and give False when there is none.
+// Both functions list the databases whose limit they have changed, and return false if there is none.
 
-// Limits the execution. The first limit starts the thread, which then runs until the process ends.
+// Limits the execution time. The first limit starts the thread, which then runs until the process ends.
 bool Start_Perf_Watchdog(const TSETWATCHDOG& limit);
-// Limits the execution together with the time in the queue.
+// Limits the execution time together with the time in the queue.
 bool Set_Watchdog_Queue(const TSETWATCHDOG& limit);
 
 // Whether the execution time of any database's requests is limited.
 bool Has_Exec_Limit();
 
-// The time between two looks of the thread. Only tests change it.
+// The time between two checks of the thread. Only tests change it.
 inline std::atomic<std::chrono::milliseconds> performance_watchdog_tick = std::chrono::milliseconds(1'000);
 
 } // namespace utility

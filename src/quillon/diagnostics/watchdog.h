@@ -1,8 +1,8 @@
 // The connection watchdog: finds workers that hang.
 //
-// A worker gives a sign of life around every wait for a request. One that has given none for longer than `Watchdog_Period`
-// is logged and becomes a system warning, at every look. When that has happened as often in a row as its database's `WDC`
-// says, the process ends with code 2.
+// A worker gives a sign of life before and after every wait for a request. If a worker has given none for longer than
+// `Watchdog_Period`, every check logs it and sends a system warning. When this has happened in as many checks in a row as its
+// database's parameter `WDC` says, the process ends with code 2.
 #pragma once
 
 #include <atomic>
@@ -10,10 +10,10 @@
 
 namespace utility {
 
-// The time between two looks, whatever the period is. Only tests change it.
+// The time between two checks, whatever the period is. Only tests change it.
 inline std::atomic<std::chrono::milliseconds> watchdog_tick = std::chrono::milliseconds(60'000);
 
-// One look at the connections of all databases, and at the independent ones.
+// Checks the connections of all databases, and the independent ones, once.
 void Watchdog_Check();
 
 // Starts the thread "watchdog", which runs until the process ends. Once.

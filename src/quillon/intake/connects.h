@@ -1,8 +1,8 @@
-// Requests that need a connection of a database: they open something, or work without anything open.
+// Passes on the requests that need a connection of a database but name no open handle. They open a handle, or work without one.
 //
-// The table or database that a request names says which one. What its access right, or a database that is switched off, does
-// not allow is refused here. All run on the message-processing thread; a request that is queued or refused is taken from the
-// caller.
+// The table or database in the request says which database is meant. A request is refused here if the access right does not
+// allow it, or if the database is switched off. Only the message-processing thread calls these functions. A request that is
+// queued or refused is taken from the caller.
 #pragma once
 
 #include <memory>
@@ -27,8 +27,8 @@ void Forward_Browser_Open(std::unique_ptr<TMSGQUEUEEL>& request);
 
 void Forward_Db_Ctrl(std::unique_ptr<TMSGQUEUEEL>& request);
 
-// Sends a copy on its way, with the key of the transfer that it belongs to (0 for none) and the file of its upload, if any.
-// What the message itself says about these two counts for nothing.
+// Passes on a copy of the message, with the key of its transfer (0: none) and the file of its upload, if there is one. The
+// fields for the key and the upload in the message itself are ignored.
 void Forward_Blob_Ctrl(const m::db::CDB_BLOB_CTRLMSG& message, std::int32_t transfer,
                        std::unique_ptr<platform::NamelessFile> upload);
 

@@ -1,9 +1,10 @@
-// Joins the database manager to the client's message processing.
+// Registers the database manager's handlers with the client, which receives the messages of the kernel.
 #pragma once
 
 namespace handlers {
 
-// At start, before messages are processed: the handlers of the kernel's messages, and the way of database requests.
+// Call this at start, before messages are processed. It registers the handlers of the kernel's messages, and the dispatcher of
+// database requests.
 void Register_Process_Handlers();
 
 } // namespace handlers

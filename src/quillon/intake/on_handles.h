@@ -1,7 +1,7 @@
-// Requests on what a client has opened before: they go to the connection of that handle.
+// Passes on the requests that work on an open handle: they go to the connection of that handle.
 //
-// A handle that nobody has, or whose worker has just ended, is answered as the class of the request wants it. All run on the
-// message-processing thread; a request that is queued or refused is taken from the caller.
+// If the handle is unknown, or its worker has just ended, the request gets the failure answer of its class. Only the
+// message-processing thread calls these functions. A request that is queued or refused is taken from the caller.
 #pragma once
 
 #include <memory>
@@ -29,12 +29,13 @@ void Forward_Auto_Refresh(std::unique_ptr<TMSGQUEUEEL>& request);
 
 // --- for others
 
-// Queues the request to the handle's connection, or refuses it with this result when that has just ended.
+// Queues the request to the handle's connection. If that has just ended, the request is refused with the result `otherwise`.
 void Queue_To_Handle(std::unique_ptr<TMSGQUEUEEL>& request, std::shared_ptr<TTRANSDETAIL> handle,
                      mess32::TRESULTCODE otherwise);
 
-// The kernel says that a client's transaction has ended: all that the client has asked for under its id. An open handle is
-// closed, once. An opening is refused while it waits for a connection, and the end follows it when it has one.
+// The kernel reports that a client's transaction has ended. So all that the client has requested under this id ends, too. An
+// open handle is closed, once. A request to open a handle is refused if it still waits for a connection; if it has one already,
+// the closing is queued after it.
 void On_Trans_Status(const m::CTRANSSTATUS& message);
 
 } // namespace utility

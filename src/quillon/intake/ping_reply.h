@@ -1,4 +1,4 @@
-// Pings: who sends one gets it back at once, as it came, but with this process's id.
+// Answers pings. The sender gets its message back at once and unchanged, except that the sender's id is that of this process.
 #pragma once
 
 #include "messages/m-ping/ping.h"

@@ -1,4 +1,4 @@
-// What the database's own catalogue says about the columns of a table, and how the name of a table is written.
+// Reads the columns of a table from the database's own catalogue, and writes the names of tables for SQL texts.
 #pragma once
 
 #include <cstdint>
@@ -14,11 +14,11 @@
 
 namespace nrstruct_sql {
 
-// Brings a name into the form of the catalogue: a table "SCHEMA.TABLE" brings its own schema, and both names lose the quotes
-// around them. A LENGTH_ERROR when a name no longer fits.
+// Converts a name to the form in which the catalogue has it. If the table is "SCHEMA.TABLE", this schema replaces the given
+// one. The quotes around both names are removed. Throws a LENGTH_ERROR if a name no longer fits.
 void Split_Table_Name(const TDBCONNECTION& connection, krvu::sbutf8::BOUNDED_32& schema, krvu::sbutf8::BOUNDED_64& table);
 
-// The same name as SQL texts write it: quoted, and behind its schema unless that is empty.
+// The name as SQL texts contain it: quoted, and with the schema before it, unless that is empty.
 std::string Qualified_Table_Name(const TDBCONNECTION& connection, krvu::sbutf8::BOUNDED_32 schema,
                                  krvu::sbutf8::BOUNDED_64 table);
 
@@ -49,8 +49,8 @@ struct TableCatalogue {
     std::vector<TTABLECOLUMN> listing;         // only when it is asked for; without the columns that no kind suits
 };
 
-// Reads the catalogue. Names are compared without regard to letter case. None after a failure, and for a table that the
-// catalogue does not know; that is reported. A failed call is repaired, or reported by the repair.
+// Reads the catalogue. Letter case is ignored when names are compared. Returns none after a failure, and for a table that the
+// catalogue does not have; both are reported. After a failed call, the connection is repaired if it is broken.
 std::optional<TableCatalogue> GetColumnDescript(TDBCONNECTION& connection, const krvu::sbutf8::BOUNDED_32& schema,
                                                 const krvu::sbutf8::BOUNDED_64& table,
                                                 std::span<const sqlrec32::TSTRUCTITEMDATA> structure, bool listing_wanted,

@@ -1,8 +1,9 @@
 // The connection record: one ODBC connection to a database, with its settings, and the operations that open, probe, commit,
 // roll back and close it.
 //
-// A record belongs to one thread at a time, and nothing here takes a lock. No operation raises when ODBC fails: each stores the
-// text of the failed step in the record, reports through diagnostics.h and says with its result what became of it.
+// Only one thread may use a record at a time, and nothing here takes a lock. No operation throws an exception when ODBC fails.
+// Each stores the text of the failed step in the record, reports it through diagnostics.h, and returns whether it has
+// succeeded.
 #pragma once
 
 #include <atomic>
@@ -22,8 +23,8 @@
 
 namespace nrstruct_sql {
 
-// A worker's own record derives from it. Its statements know it by its address, so it neither copies nor moves; they may
-// outlive it, and are empty then.
+// The record of a worker is derived from this one. Statements refer to the record by its address, so it can be neither copied
+// nor moved. A statement that exists longer than the record is empty then.
 struct TDBCONNECTION {
     TDBCONNECTION() = default;
     TDBCONNECTION(const TDBCONNECTION&) = delete;
@@ -39,7 +40,7 @@ struct TDBCONNECTION {
     krvu::sbutf8::BOUNDED_32 data_source; // of the last opening, cut on the right
     krvu::sbutf8::BOUNDED_32 user;        // the same
 
-    // What the driver said; kept after closing.
+    // What the driver has reported about itself. This is kept after the connection is closed.
     TDATABASEKIND kind = TDATABASEKIND::UNKNOWN;
     DriverFacts driver;
     SQLUINTEGER dynamic_cursor_attributes_1 = 0;
@@ -49,7 +50,7 @@ struct TDBCONNECTION {
     char32_t quote_character = 0;                          // around identifiers; 0 or a blank: none
 
     // --- the owner's settings
-    // True: every operation that changes data commits at its own end, and rolls back when it fails. The worker turns it off
+    // True: every operation that changes data commits at its end, and rolls back when it fails. The worker sets this to false
     // while a client's database transaction is open. The driver's own autocommit mode is never used.
     bool auto_commit = true;
     // The request works through a handle that may only read; see `begin_reading`.
@@ -63,39 +64,42 @@ struct TDBCONNECTION {
     textlog::CTEXTLOG* log = nullptr; // where its traces and error lines go; null: the log of the process
 
     // --- what happened
-    // Set by every failure that may mean a lost connection. The worker looks at it after each request, and clears it.
+    // Set by every failure that may mean a lost connection. The worker checks it after each request, and clears it.
     bool broken = false;
     bool reopened = false;         // set by the worker's repair, cleared by the worker after the request
     bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
     bool rollback_pending = false; // the transaction holds nothing but what `only_reads` has executed, and is never committed
     bool has_work = false;         // something has been executed in the current transaction
-    // A script's own statement may have ended the transaction, or gone back in it. The worker clears it.
+    // A COMMIT or ROLLBACK in the text of a script may have ended the transaction, or may have gone back to a savepoint. The
+    // worker clears this.
     bool has_own_end = false;
     std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
     // The database has rolled back a part of the client's transaction, so it cannot be committed.
     bool is_transaction_void = false;
-    // A rollback has failed, the driver calls it dead, or nobody knows what the session sends next: broken until it is closed,
-    // and asked nothing more.
+    // The session cannot be used any more: a rollback has failed, the driver reports that the connection is dead, or the
+    // session is out of step. The connection is broken until it is closed, and nothing more is sent on it.
     bool is_unusable = false;
     std::string last_error; // the text of the last failed step; only another failed step replaces it
 
-    // Where the current operation stands, and where its worker does: the watchdogs read both while it runs.
+    // The positions of the current operation and of its worker. The watchdogs read both while the operation runs.
     std::atomic<Position> position = Position::D_NONE;
     std::atomic<std::uint8_t> utility_position = 0;
 };
 
-// Start of the unit, before other threads run. Sets the process's character encoding, by which the driver manager and the
-// drivers convert texts, to UTF-8: also in the environment, from where a driver may set it anew. Names it
-// to PostgreSQL's driver, which would else set the locale at each login, and read what another thread's login has freed.
+// Starts the unit, before there are other threads. Sets the character encoding of the process to UTF-8, because the driver
+// manager and the drivers convert texts by it. This is also set in the environment, from where a driver may read it again.
+// PostgreSQL's driver gets the encoding by a variable of its own: without it, the driver would change the process's locale at
+// each login, and use memory that the login of another thread has freed.
 void Initialize();
 
-// Opens the connection; false leaves it closed. One that is open is closed first, without a commit. A failed connect is
-// reported with `operation` as its operation line, unless `no_report`, which callers set when they try again.
+// Opens the connection. After a failure it is closed, and the result is false. A connection that is open is closed first,
+// without a commit. A failed login is reported with the text `operation`, unless `no_report` is set. Callers set it when they
+// will try again.
 bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::string_view user, std::string_view password,
                   std::string_view operation, bool no_report);
 
-// Commits, unless `no_commit`; rolls back what is not committed; frees the statements that are left, whose holders find them
-// empty; disconnects. With `no_commit`, as for a broken connection, no failure is reported.
+// Commits (unless `no_commit` is set), rolls back what is not committed, frees the remaining statements, and disconnects. The
+// owners of these statements find them empty then. With `no_commit`, which is for broken connections, no failure is reported.
 void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& caller = {});
 
 inline bool Is_Not_Open(const TDBCONNECTION& connection) { return !connection.environment || !connection.handle; }
@@ -103,45 +107,47 @@ inline bool Is_Not_Open(const TDBCONNECTION& connection) { return !connection.en
 // Whether the driver knows that the session has ended; the server is not asked.
 bool is_dead(const TDBCONNECTION& connection);
 
-// Whether the connection cannot run a statement. Reports nothing, and may leave the transaction open that its trial has begun.
+// Whether the connection cannot execute a statement. Nothing is reported. The test statement may leave a transaction open.
 bool IsConnectionBroken(TDBCONNECTION& connection);
 
-// Runs a statement that keeps an idle connection alive, if its kind of database needs one.
+// Executes a statement that keeps an idle connection open, if this kind of database needs one.
 void Probe_Connection(TDBCONNECTION& connection, const Caller& caller);
 
-// True only when the database did it without a remark. A failure marks the connection broken, and is one line in its log. A
-// commit also fails, and nothing is committed, on a connection that has died unnoticed and for a void transaction.
+// These return true only if the database has done it without a warning. A failure marks the connection as broken, and writes
+// one line to its log. A commit fails, and commits nothing, if the connection is dead or the transaction is void.
 bool Commit(TDBCONNECTION& connection);
 bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
 
-// After a statement has failed and its diagnostics are the thread's last SQL error: whether the database has taken back the
-// whole transaction with it. A client's transaction is void from then on. The database may be asked, so nothing else must have
-// been executed since the failure.
+// Whether the database has rolled back the whole transaction when a statement failed. A client's transaction is void from then
+// on. Call this after the failure, when its diagnostics are the thread's last SQL error. The function may send a question to
+// the database, so no other statement may have been executed since the failure.
 bool has_lost_transaction(TDBCONNECTION& connection);
 
-// After a script's own COMMIT or ROLLBACK. What follows is in a transaction again.
+// Call this after a COMMIT or ROLLBACK in the text of a script. The next statement works in a transaction again.
 void note_own_end(TDBCONNECTION& connection);
 
 // Whether the end of the current transaction would close the open cursors.
 bool ending_closes_cursors(const TDBCONNECTION& connection);
 
-// --- how operations keep to `auto_commit`; without it, the first is true and all do nothing
+// --- how operations follow `auto_commit`; when it is off, these functions do nothing, and the first one returns true
 
-// After success: commits, and rolls back when that fails, which fails the operation.
+// Call this after success. It commits. If that fails, it rolls back, and the operation has failed.
 bool commit_changes(TDBCONNECTION& connection);
-// After a failure. The position is the first of two codes, around the rollback; D_NONE: it has none.
+// Call this after a failure. It rolls back. The position is the first of two codes, around the rollback; with D_NONE there are
+// none.
 void undo_changes(TDBCONNECTION& connection, Position position = Position::D_NONE);
-// Before the operation begins, so that its failure takes back nothing that an earlier one has done.
+// Call this before an operation begins, so that a failure does not roll back changes of an earlier operation.
 void commit_pending_changes(TDBCONNECTION& connection);
-// Before a text with words of the client is executed for its rows. With `only_reads`, whatever it changes is rolled back.
+// Call this before a statement is executed that contains SQL of the client and is executed to read rows. With `only_reads`, all
+// changes that it makes are rolled back.
 void begin_reading(TDBCONNECTION& connection);
-// After an operation that only reads: ends the transaction that it has begun. Where that would close open cursors, it does so
-// only for changes that wait for their commit.
+// Call this after an operation that only reads. It ends the transaction that the operation has begun. If this would close open
+// cursors, it does so only if changes wait for their commit.
 void end_reading(TDBCONNECTION& connection);
 
-// The name as it stands in an SQL text: between quote characters where the database has them. A name whose parts are all quoted
-// already stays as it is. Every name of a table, schema or column goes through here.
+// Returns the name as an SQL text contains it: between quote characters, if the database has them. A name whose parts are all
+// quoted already stays as it is. Every name of a table, schema or column must go through this function.
 std::string QuoteIdentifier(const TDBCONNECTION& connection, std::string_view name);
 
 // The database interface, as the start-up banner names it.

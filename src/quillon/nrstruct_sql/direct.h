@@ -1,6 +1,7 @@
-// SQL texts that are executed directly, and the markers of the scripts' statements.
+// Executes SQL texts directly, and replaces the parameter markers in the statements of scripts.
 //
-// A text that is no UTF-8 or has U+0000 raises a failure, as `SqlText` does, before anything else is done.
+// All functions that execute a text throw an exception if it is no valid UTF-8 or contains U+0000, as `SqlText` does. Nothing
+// has been done then.
 #pragma once
 
 #include <cstdint>
@@ -18,9 +19,9 @@ struct ExecDirectResult {
     bool success = false;
 };
 
-// Executes a text, takes all its results and commits as `auto_commit` says. Only its allocation is repaired: nobody knows what
-// became of a statement that failed. After a failure, nothing that it did is left, and a connection that proves broken is
-// closed.
+// Executes a text, reads all its results, and commits as `auto_commit` says. The connection is repaired only if the statement
+// cannot be allocated, because after a later failure nobody knows what the statement has done. After a failure, its changes are
+// rolled back, and a connection that proves broken is closed.
 ExecDirectResult ExecDirect(std::string_view text, TDBCONNECTION& connection, const Caller& caller);
 
 struct ExecuteCommandResult {
@@ -31,20 +32,20 @@ struct ExecuteCommandResult {
 // Executes a text and fetches the integer in the first column of its first row.
 ExecuteCommandResult ExecuteCommand(std::string_view text, TDBCONNECTION& connection, const Caller& caller);
 
-// Binds texts to the markers of a statement that has none bound, and is silent about a failure.
+// Binds texts to the markers of a statement that has no parameters bound yet. A failure is not reported.
 bool Bind_Texts(const TDBCONNECTION& connection, const Statement& statement, std::initializer_list<std::string_view> values,
                 Parameters& parameters);
 
-// Executes a text and is silent about it: no trace, no report, no commit, no time-out.
+// Executes a text without a trace, a report, a commit or a timeout.
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text);
-// The same with texts as the values of its markers.
+// Does the same, with texts as the values of its markers.
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values);
 
-// The whole text of a column in the row that a result stands on, however long it is. None for a NULL, and after a failure.
+// Returns the whole text of a column in the current row of a result, whatever its length. None for a NULL, and after a failure.
 std::optional<std::string> Get_Text(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);
 
-// Puts a parameter marker in the place of every "#PAR#" and returns their number. The text keeps its length, and nothing around
-// a marker is looked at.
+// Replaces every "#PAR#" with a parameter marker, and returns their number. The text keeps its length. The function ignores
+// quotes and comments.
 std::int32_t Replace_Par_Markers(std::string& text);
 
 constexpr std::string_view Parameter_Marker() { return "?"; }

@@ -1,6 +1,7 @@
-// The functions of ODBC, and texts in the form that they take.
+// Includes the functions of ODBC, and converts texts to and from the form that they need.
 //
-// This layer includes ODBC only through this header: its own headers define BOOL as a macro, which is a name of ours.
+// This layer includes ODBC only through this header, because ODBC's own headers define a macro BOOL, and that is also one of
+// the system's names.
 #pragma once
 
 #include <odbcinst.h>
@@ -18,11 +19,11 @@
 
 namespace nrstruct_sql {
 
-// The units that a driver which `miscounts_wide_texts` takes for the first of two.
+// Whether a driver that `miscounts_wide_texts` counts this UTF-16 unit as two.
 constexpr bool is_miscounted(char16_t unit) { return (unit & 0xFC) == 0xD8; }
 
-// A text as the wide functions take it: UTF-16 with a NUL behind it. They ask for texts that they could change, but don't
-// change them. A text that is no UTF-8 is an INVALID_UTFENCODING.
+// A text for the wide-character functions of ODBC: UTF-16 with a NUL after it. The parameters of these functions are not
+// `const`, but the functions don't change the text. Throws an INVALID_UTFENCODING for a text that is no valid UTF-8.
 class WideText {
 public:
     explicit WideText(std::string_view text) : units_(krvu::sfutf16::From_UTF8(text)), length_(units_.size()) {
@@ -38,7 +39,7 @@ private:
     std::size_t length_;
 };
 
-// The same for the 8-bit functions.
+// A text for the 8-bit functions of ODBC.
 inline SQLCHAR* narrow_text(const std::string& text) { return reinterpret_cast<SQLCHAR*>(const_cast<char*>(text.c_str())); }
 
 // A text that ODBC has written: the units before the first NUL, at most `length`.

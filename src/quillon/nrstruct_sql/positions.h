@@ -1,4 +1,4 @@
-// Where a database operation stands: the position codes.
+// The position codes, which say at which step a database operation is.
 //
 // Every operation writes the code of its current step into its connection's record, before and after each ODBC call, and
 // leaves it there. The watchdogs and the listing of connections print the code's image, "D_EXECDIRECT7". The codes of one
@@ -33,7 +33,7 @@ struct PositionGroup {
     std::uint16_t first; // the code of the first label
     std::array<Labels, 3> labels;
 
-    // The code of a label; a range error for one that the operation does not have.
+    // The code of a label. Throws a range error for a label that the operation does not have.
     constexpr Position operator()(int label) const {
         int code = first;
         for (const Labels& run : labels) {
@@ -72,7 +72,7 @@ inline constexpr PositionGroup D_BINDSQLSTMT{"BINDSQLSTMT", 545, {{{1, 25}}}};
 inline constexpr PositionGroup D_READBLOB{"READBLOB", 570, {{{0, 11}, {31, 45}}}};
 inline constexpr PositionGroup D_UPDATEBLOB{"UPDATEBLOB", 597, {{{0, 24}, {31, 45}}}};
 
-// "D_NONE", "D_PREPARESELECTSTMT00", "D_UPDATEBLOB45"; a range error for a number that is no code.
+// The name of a code: "D_NONE", "D_PREPARESELECTSTMT00", "D_UPDATEBLOB45". Throws a range error for a number that is no code.
 std::string Image(Position position);
 
 } // namespace nrstruct_sql

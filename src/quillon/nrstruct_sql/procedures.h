@@ -1,5 +1,5 @@
-// Procedures and compound statements of MariaDB and MySQL, and what neither the driver nor an error tells of them. They alone
-// can end the client's transaction and go on, and have several results.
+// Finds out how a procedure or compound statement of MariaDB or MySQL has ended, because the driver does not report all of it.
+// Only such statements can end the client's transaction and continue, and can have several results.
 #pragma once
 
 #include <cstdint>
@@ -14,21 +14,22 @@ struct TDBCONNECTION;
 // Whether the text is a call or a compound statement.
 bool runs_procedure(std::string_view sql);
 
-// How the session has ended its transactions so far.
+// How many transactions the session has ended and begun so far.
 struct TransactionEnds {
     std::int64_t rollbacks = 0;
     std::int64_t commits = 0;
     std::int64_t beginnings = 0; // of transactions and definitions, which commit what was there before
 };
 
-// Before a procedure runs in a transaction that has work: marks the transaction.
+// Marks the transaction. Call this before a procedure runs in a transaction in which something has been executed.
 TransactionEnds mark_transaction(TDBCONNECTION& connection);
 
-// After the procedure has failed with the thread's last SQL error: whether the work that was there at the mark is gone, and not
-// committed. Without an answer nobody can vouch for it.
+// Whether the work that the transaction contained at the mark has been rolled back. Call this after the procedure has failed
+// and its diagnostics are the thread's last SQL error. If the server does not answer, the work counts as lost.
 bool has_lost_marked_work(TDBCONNECTION& connection, const TransactionEnds& before);
 
-// The error with which the last statement has ended. A session that does not know it any more is out of step, and unusable.
+// Asks the server for the error with which the last statement has ended. If the server does not know it any more, the session
+// is out of step and is marked as unusable.
 sql_3x::utils::Diagnostics error_of_session(TDBCONNECTION& connection);
 
 } // namespace nrstruct_sql

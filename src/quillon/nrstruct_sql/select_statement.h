@@ -1,7 +1,7 @@
 // The prepared SELECT of a browser: it shows a table page by page through one statement with a scrollable cursor.
 //
-// A browser that asks again hands over its earlier statement. When it asks for the same text, page size and cursor, nothing is
-// prepared: the statement is only executed again, with the new values.
+// A browser passes its earlier statement to the next request. If the text, the page size and the cursor are the same, the
+// statement is not prepared again: it is only executed, with the new values.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@
 
 namespace nrstruct_sql {
 
-// What a browser wants to do with its cursor. The kind of database decides what it gets.
+// What a browser wants to do with its cursor. The kind of database decides which cursor it gets.
 struct CursorWish {
     bool forward_only = false;
     bool lock = false;
@@ -61,14 +61,15 @@ struct SelectRequest {
     CursorWish cursor = {};
 };
 
-// Null after a failure, which is reported, by the repair where it was asked. `previous` may be null; it stays the caller's, who
-// frees it after the call. When its statements were reused it has none afterwards; after a failure it has them back, but their
-// result is gone. A condition or order that is no UTF-8 is an INVALID_UTFENCODING, raised before anything else is done.
+// Prepares and executes the SELECT. Returns null after a failure, which is reported. `previous` may be null. It still belongs
+// to the caller, who frees it after the call. If its statements were reused, it has none afterwards. After a failure it has
+// them back, but their result is lost. Throws an INVALID_UTFENCODING, before anything else is done, if the condition or the
+// order is no valid UTF-8.
 std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const SelectRequest& request, TDBCONNECTION& connection,
                                                const Caller& caller);
 
-// Frees the record, which may be null, and ends the transaction of its reading. The memory of a large result goes back to the
-// system.
+// Frees the record, which may be null, and ends the transaction that was opened by reading. The memory of a large result is
+// returned to the operating system.
 void FreeSelectStmt(TDBCONNECTION& connection, std::unique_ptr<TSELECTSTMT> record);
 
 } // namespace nrstruct_sql

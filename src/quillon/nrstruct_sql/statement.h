@@ -1,4 +1,5 @@
-// Statements, and the one step function that carries nearly every ODBC call.
+// Executes statements. `Statement` owns an ODBC statement handle. `Operation::step` makes nearly every ODBC call, and handles
+// its failure.
 //
 //     const Operation operation{connection, caller};
 //     const Outcome outcome = repeat_after_repair([&] {
@@ -25,8 +26,8 @@
 
 namespace nrstruct_sql {
 
-// An SQL text that reaches every driver as it is. One that is no UTF-8 is an INVALID_UTFENCODING; one with U+0000, where
-// drivers would end it, a range error.
+// An SQL text in the forms that the drivers need. Throws an INVALID_UTFENCODING for a text that is no valid UTF-8, and a range
+// error for a text with U+0000, at which drivers would cut it.
 class SqlText {
 public:
     explicit SqlText(std::string_view text);
@@ -41,9 +42,9 @@ private:
 // How often a prepared text will be executed.
 enum class Executions : bool { any, one };
 
-// The owner of a statement handle. It is empty until `MyAllocStmt` has given it one, and again once its connection is closed,
-// whoever closes it: drivers give the address of a freed handle to the next statement, so only the owner may use or free it.
-// An empty one is refused like one that was never executed; nobody passes it to ODBC.
+// The owner of a statement handle. It is empty until `MyAllocStmt` has given it a handle, and again after its connection is
+// closed. Drivers give the address of a freed handle to the next statement, so only the owner may use or free it. An empty
+// statement is refused like one that was never executed, and is never passed to ODBC.
 class Statement {
 public:
     Statement() = default;
@@ -54,35 +55,37 @@ public:
     SQLHSTMT handle() const { return handle_; }
     explicit operator bool() const { return handle_ != nullptr; }
 
-    // The opening of the connection under which it got its last handle, 0 for none: tells a statement whose connection broke
-    // from one that was never made.
+    // The number of the connection's opening under which the statement got its last handle; 0 if it never had one. This
+    // distinguishes a statement whose connection broke from one that was never allocated.
     std::uint64_t opening() const { return opening_; }
 
-    // Gives it a new handle, without the connection's time-out.
+    // Allocates a new handle, without the connection's timeout.
     SQLRETURN allocate(TDBCONNECTION& connection);
     void free(); // nothing for an empty one; its cursor goes with it
 
-    // Why its last text has failed, where the driver does not know it.
+    // The error of the last text, if the driver does not report it.
     const std::optional<sql_3x::utils::Diagnostics>& hidden_error() const { return hidden_error_; }
     void set_hidden_error(sql_3x::utils::Diagnostics error) const { hidden_error_ = std::move(error); }
 
-    // The only ways by which an SQL text gets to a driver.
+    // An SQL text is passed to a driver only by the following functions.
     SQLRETURN prepare(const SqlText& sql) const { return send(sql, SQLPrepare, SQLPrepareW); }
-    // The same. But a text for one execution may be only kept, where that saves round trips: nobody may ask the driver about
-    // it before the execution, which must be that of `execute()`.
+    // Does the same. But if the text will be executed only once, and this saves round trips, it is only stored here. So nobody
+    // may ask the driver about the statement before `execute()` has been called.
     SQLRETURN prepare(const SqlText& sql, Executions executions);
     SQLRETURN execute() const; // what is prepared
     SQLRETURN execute(const SqlText& sql) const;
-    // Asks the catalogue for the columns of a table. An empty catalogue or schema is none.
+    // Asks the catalogue for the columns of a table. An empty catalogue or schema means that there is none.
     SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
 
-    // Whether its last text is a call or a compound statement, where the driver hides something of those.
+    // Whether the last text is a procedure call or a compound statement. Always false if the driver needs no special treatment
+    // for them.
     bool runs_procedure() const { return runs_procedure_; }
 
-    // Of the current result; 0 when it has none. The server is not asked.
+    // The number of columns of the current result; 0 when there is no result. This sends nothing to the server.
     std::size_t columns() const;
 
-    // After a failure: whether it came from outside, as a time-out does, so that a second try would not show it again.
+    // After a failure: whether the reason came from outside, such as a timeout, so that a second attempt might not fail in the
+    // same way.
     bool was_interrupted() const;
 
 private:
@@ -99,11 +102,11 @@ private:
     mutable bool ends_transaction_ = false; // its last text may do that
 };
 
-// Gives the statement a new handle with the connection's time-out; the old one is freed. On any result but SQL_SUCCESS it is
-// empty, and the connection is marked broken.
+// Allocates a new handle with the connection's timeout, and frees the old one. On any result except SQL_SUCCESS the statement
+// is empty, and the connection is marked as broken.
 SQLRETURN MyAllocStmt(TDBCONNECTION& connection, Statement& statement);
 
-// The results that a step accepts, each with those before it.
+// The results that a step accepts as a success. Each value includes those before it.
 enum class Accept : std::uint8_t { success, with_info, no_data };
 
 enum class Outcome : std::uint8_t {
@@ -121,28 +124,29 @@ struct Step {
     bool report = false; // reports the diagnostics, unless the connection was repaired
 };
 
-// An execution that leaves no result behind.
+// An execution whose results are all read, so that none is left.
 struct WholeExecution {
     Position position;             // before it; the next one after it
     const SqlText* text = nullptr; // null: the statement is prepared
-    // Makes the last error text; the remark is empty, or " (SQLMoreResults)" for a failure behind the first result.
+    // Makes the last error text. The remark is empty, or " (SQLMoreResults)" for a failure after the first result.
     std::function<std::string(const char* remark)> error_text;
-    // Sees each result, from number 1 on, and what the call that has brought it returned. False fails the execution; it has set
-    // the last error text then.
+    // Called for each result, with its number from 1 on and the return value of the ODBC call that has produced it. If it
+    // returns false, the execution fails; it must have set the last error text then.
     std::function<bool(std::int32_t number, SQLRETURN returned)> look = {};
-    // For a statement that asks for data at execution: sends them, and gives what the execution then returns.
+    // For a statement with data at execution: sends the data, and returns the final result of the execution.
     std::function<SQLRETURN()> put_data = {};
-    // The text is executed for one row after the other. `before_call` stays, and the caller takes it away.
+    // The text is executed several times, for one row after the other. The caller clears the connection's `before_call` after
+    // the last one.
     bool is_one_of_many = false;
 };
 
-// What the steps of one operation have in common.
+// The data that all steps of one operation use.
 struct Operation {
     TDBCONNECTION& connection;
     const Caller& caller;
 
-    // Makes one ODBC call. `statement` is the one whose diagnostics tell why it failed, an empty one stands for the
-    // connection's. `error_text` makes the last error text; it is asked only after a failure.
+    // Makes one ODBC call. After a failure, the diagnostics are read from `statement` or, if it is empty, from the connection.
+    // `error_text` makes the last error text, and is called only after a failure.
     template <class Call, class ErrorText>
     Outcome step(const Step& rules, const Statement& statement, Call&& call, ErrorText&& error_text) const {
         if (rules.position != Position::D_NONE) connection.position = rules.position;
@@ -156,25 +160,28 @@ struct Operation {
         return after_failure(rules, statement);
     }
 
-    // The step that begins most operations: allocates, and asks for a repair. The error text is "[NAME] SqlAllocStmt".
+    // The first step of most operations: allocates the statement, and has the connection repaired if that fails. The error text
+    // is "[NAME] SqlAllocStmt".
     Outcome allocate(Statement& statement, std::string_view name, Position position) const;
 
-    // Executes, takes all results and closes the statement: the failure of a procedure or a trigger may stand behind the first
-    // result, outputs come behind the last one, and one that is left would stop the connection. A failure is not reported.
+    // Executes the statement, reads all its results, and closes it. All results must be read for three reasons: the error of a
+    // procedure or trigger may come after the first result, output parameters come after the last one, and a result that is
+    // left would block the connection. A failure is not reported.
     bool execute_whole(const Statement& statement, const WholeExecution& execution) const;
 
-    // The end of an operation that has succeeded so far: frees the statement, and commits as `auto_commit` says. The codes are
-    // the first of two each.
+    // Ends an operation that has succeeded so far: frees the statement, and commits as `auto_commit` says. Each position is the
+    // first of two codes.
     bool free_and_commit(Statement& statement, Position freeing, Position committing) const;
 
-    // Whether the client's words may become a part of a statement. With `only_reads`, those with a second statement are refused
-    // and reported. The text around them does not belong here: behind the quotes that some databases have for names, every ";"
-    // counts.
+    // Whether SQL text of the client may become a part of a statement. With `only_reads`, a text that contains a second
+    // statement is refused and reported. Pass only the client's text, without the statement around it: some databases have
+    // special quotes for names, and after such a quote every ";" counts as the end of a statement.
     bool admits(std::string_view words) const;
 
-    // The end of an operation that has failed: reports, frees the statement, closes the connection without a commit when it
-    // proves broken, and otherwise takes back what the operation has changed. `first` is the first of four codes: before and
-    // after freeing, before and after closing. `undoing` is the first of two around taking back; D_NONE: it has none.
+    // Ends an operation that has failed: reports the failure and frees the statement. If the connection proves broken, it is
+    // closed without a commit; otherwise the changes of the operation are rolled back. `first` is the first of four codes:
+    // before and after freeing, before and after closing. `undoing` is the first of two codes around the rollback; with D_NONE
+    // there are none.
     void give_up(Statement& statement, Position first, Position undoing = Position::D_NONE) const;
 
 private:
@@ -182,7 +189,7 @@ private:
     Outcome after_failure(const Step& rules, const Statement& statement) const;
 };
 
-// Runs an operation from its allocation on, again after every repair. Only the repair itself says when to give up.
+// Runs an operation, and runs it again from the beginning after every repair. Only the repair itself decides when to give up.
 template <class Attempt>
 Outcome repeat_after_repair(Attempt&& attempt) {
     Outcome outcome = attempt();
@@ -190,13 +197,13 @@ Outcome repeat_after_repair(Attempt&& attempt) {
     return outcome;
 }
 
-// Binds the first result column as an integer and fetches one row. A NULL leaves the value as it was. After any result but
-// SQL_SUCCESS only the statement's diagnostics are of use: free it before anything else is fetched with it.
+// Binds the first result column as an integer, and fetches one row. A NULL leaves `value` unchanged. After any result except
+// SQL_SUCCESS, only the diagnostics of the statement can be used: free it before anything else is fetched with it.
 SQLRETURN Fetch_Integer(const TDBCONNECTION& connection, const Statement& statement, std::int64_t& value);
 
 // --- statements of the table operations
 
-// What the statement of a table operation is made from.
+// How the statement of a table operation is prepared.
 struct Preparation {
     std::string_view operation; // its name, for error texts
     std::string_view text;
@@ -208,7 +215,8 @@ struct Preparation {
     Executions executions = Executions::any;
 };
 
-// Allocates and prepares the statement, with repair. A failure is reported; the statement is the caller's in any case.
+// Allocates and prepares the statement, and has the connection repaired if needed. A failure is reported. The statement belongs
+// to the caller in any case.
 bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Preparation& preparation, const Caller& caller);
 
 } // namespace nrstruct_sql

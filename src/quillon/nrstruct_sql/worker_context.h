@@ -1,4 +1,4 @@
-// What a thread hands to the operations of this layer: who repairs its connection, and for whom an operation works.
+// What a thread passes to the operations of this layer: who repairs its connection, and for whom an operation works.
 #pragma once
 
 #include <cstdint>
@@ -8,16 +8,16 @@ namespace nrstruct_sql {
 
 class Statement;
 
-// Each thread that owns a connection has one.
+// Repairs a thread's connection and describes its request. Each thread that owns a connection has one.
 class TWORKERCONTEXT {
 public:
-    // Asked after a failed call, while the connection's last error text names it. Probes the connection and, when it is broken,
-    // closes and opens it again; true means that it did: all its statements are gone, and the operation starts again at its
-    // allocation. `failed` is the statement of the call, empty when that was its allocation; the repair reports its diagnostics
-    // by itself, unless `Quiet`.
+    // Called after a failed ODBC call. Tests the connection and, if it is broken, closes and opens it again. Returns true if it
+    // has done so: then all statements of the connection are lost, and the operation must start again by allocating its
+    // statement. `failed` is the statement of the call; it is empty if its allocation has failed. The repair reports the
+    // diagnostics itself, unless `Quiet` is set.
     virtual bool repair(const Statement& failed) = 0;
 
-    // The request being executed, as a line of every report; may be empty.
+    // Describes the current request, as a line of every report. The text may be empty.
     virtual std::string describe() const = 0;
 
     bool Quiet = false;

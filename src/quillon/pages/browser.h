@@ -1,4 +1,4 @@
-// What browsers and page connections have in common: how their SELECT is executed, and how a page reaches its user.
+// The steps that browsers and page connections have in common: executing their SELECT, and sending a page to the user.
 #pragma once
 
 #include <cstdint>
@@ -12,16 +12,16 @@
 
 namespace utility {
 
-// In place of a condition: the browser shows no rows, and has no SELECT.
+// With this text as its condition, a browser shows no rows and has no SELECT.
 inline constexpr std::string_view empty_condition = "#empty#";
 
-// The open handle of this kind that the request names; null when it is of another one, or closed.
+// The open handle that the request names. Null if it is closed, or of another kind.
 TOPENHANDLE* Paged_Handle(const Worker& worker, THANDLEKIND kind);
 
-// The rows of a page: what was asked for, as far as the database's definition and a cursor allow.
+// The number of rows on a page: the requested number, as far as the database's definition and a cursor allow it.
 std::int32_t Page_Size(const TCONDETAIL& connection, std::int32_t wanted);
 
-// Asks the database once for each definition of the table.
+// Returns how the database stores the table. The database is asked only once for each definition of the table.
 TTABLESTORAGE Table_Storage(Worker& worker, TTABLEDETAIL& table, const TTABLECOLUMNS& columns);
 
 // --- executing
@@ -31,13 +31,14 @@ struct TPAGESELECT {
     std::shared_ptr<const TTABLECOLUMNS> columns; // with a structure
     bool has_new_values = false;                  // they must fit the condition; others serve only where it has markers
 
-    // Whose result is to be replaced. Its statement is used again where that is possible: then its own result is gone, whatever
-    // becomes of the new one.
+    // The handle whose result is to be replaced. Its statement is used again where possible. Its old result is gone then, even
+    // if the new SELECT fails.
     TOPENHANDLE* previous = nullptr;
     std::optional<nrstruct_sql::PageWish> wish = {}; // of a browser; a page connection reads nothing yet
     bool goes_on = false;                            // the wish counts from where the previous result stood
 
-    // The worker's positions behind the execution, and while the page is read. Before that it has the caller's.
+    // The worker's position codes after the execution, and while the page is read. Before that, the position of the caller
+    // stays.
     std::uint8_t executed = U_NONE;
     std::uint8_t reading = U_NONE;
 };
@@ -51,26 +52,27 @@ struct TPAGERESULT {
 // Executes the SELECT and reads its page.
 TPAGERESULT Execute_Page_Select(Worker& worker, const TPAGESELECT& select);
 
-// The handle shows the new result from now on; its old one is freed.
+// Gives the handle its new result, and frees the old one.
 void Replace_Result(TCONDETAIL& connection, TOPENHANDLE& handle, TPAGERESULT result);
 
-// Those of the table as it is defined now. Null when they cannot be read, without a structure, and when the table has moved to
-// another database than the browser's.
+// The table's columns by its current definition. Null when they cannot be read, when the table has no structure, and when the
+// table has moved to another database than the browser's.
 std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLEDETAIL& table);
 
-// Before a refresh. Commits edits that wait for it, false when that fails; and frees the SELECT where it would be in the way of
-// the next one. `position` is the first of four codes, around the two.
+// Call this before a refresh. It commits the edits that still wait for their commit, and returns false if that fails. It also
+// frees the SELECT if the database could not execute the next one beside it. `position` is the first of four codes, around
+// these two steps.
 bool Make_Way_For_Refresh(Worker& worker, TBROWSERSTATE& browser, std::uint8_t position);
 
 // --- answers
 
-// The browser's page as it stands.
+// Makes the message with the browser's current page.
 std::unique_ptr<m::o::DBNV> Page_Message(const TOPENHANDLE& browser, const mess32::THEADER& header);
 
-// The page without rows and counters that follows an error answer, so that the browser does not wait for one.
+// Sends a page without rows and counters. It follows an error answer, so that the browser does not wait for a page.
 void Send_Page_Answer(const TOPENHANDLE& browser, const mess32::THEADER& header, std::uint32_t user);
 
-// The refusal of a browser's request, with the table that it concerns.
+// Makes the refusal of a browser's request, with the table that it concerns.
 Refusal Table_Refusal(mess32::TRESULTCODE result, const TTABLEDETAIL& table);
 
 } // namespace utility

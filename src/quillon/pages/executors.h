@@ -1,4 +1,4 @@
-// Requests of browsers and page connections.
+// The executors of the requests of browsers and page connections.
 #pragma once
 
 #include "messages/m-db/requests.h"

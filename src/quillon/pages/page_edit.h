@@ -1,4 +1,4 @@
-// Changing one row of a page, for browsers and page connections alike.
+// Changes one row of a page, for browsers and page connections.
 #pragma once
 
 #include <cstdint>
@@ -17,9 +17,10 @@ struct TPAGEEDIT {
     const global::TUNIVAL& value; // of that column; else a record, of which the first row counts
 };
 
-// Checks the row and the table's constraints, edits through the cursor where that works and by a statement elsewhere, and puts
-// the change into the page that the handle keeps. `PAGE_ERROR` for a row that the page does not have, `ODBC_ERROR` with the
-// thread's last SQL error for any other failure. The handle may write; unless it inserts, it has its result.
+// Checks the row and the table's constraints, and edits the row: through the cursor if the driver can do that, else by a
+// statement. Then it puts the change into the page that the handle keeps. Returns `PAGE_ERROR` if the page does not have the
+// row, and `ODBC_ERROR` with the thread's last SQL error for any other failure. The caller has checked that the handle may
+// write and, unless the edit is an insert, that it has its result.
 mess32::TRESULTCODE Edit_Page(Worker& worker, TOPENHANDLE& handle, const TPAGEEDIT& edit);
 
 } // namespace utility

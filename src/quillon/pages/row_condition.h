@@ -1,4 +1,4 @@
-// A condition that finds a row of the page in the database, made of the values that the database has given for it.
+// Makes the condition that finds a row of a page in the database again, from the values that the database has returned for it.
 #pragma once
 
 #include <optional>
@@ -9,12 +9,13 @@
 
 namespace nrstruct_sql {
 
-// The row is the one with its keys or, in a table without keys, the one with all its values. None when one of them is not
-// known exactly, which might be that of another row; that is reported.
+// The condition compares the keys or, in a table without keys, all values. Returns none if one of these values is not known
+// exactly, because the condition might then find another row. This is reported.
 std::optional<TWHERE> Row_Condition(const utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation);
 
-// For a driver that `prints_values`: SQL for the text by which a row without keys is found again after its update, when
-// triggers and types may have made other values of those that were written. Empty where it is not needed.
+// For a driver that `prints_values`: the SQL expression for all values of a row as one text. After an update, a row without
+// keys is found again by this text, because triggers and column types may have changed the values that were written. Empty
+// where this is not needed.
 std::string Printed_Row(const utility::TTABLECOLUMNS& table, const TDBCONNECTION& connection);
 
 } // namespace nrstruct_sql

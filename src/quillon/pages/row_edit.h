@@ -1,7 +1,7 @@
-// One change to one row of a page, and the two ways by which it reaches the database.
+// One change to one row of a page, and the two ways to make it in the database.
 //
-// Both commit where the connection does that by itself, and leave nothing of an edit that fails. Failures are reported; the
-// thread's last SQL error says what the requester gets to read.
+// Both ways commit if the connection commits by itself (`auto_commit`), and undo an edit that fails. Failures are reported. The
+// thread's last SQL error is the error text for the requester.
 #pragma once
 
 #include <cstdint>
@@ -26,21 +26,22 @@ struct RowEdit {
     }
 };
 
-// Puts an update or delete that is done into the page, which may be sent again without being fetched. Both ways call it.
+// Puts a successful update or delete into the page, because the page may be sent again without being fetched. Both ways call
+// this.
 void Show_Edit(global::TUNIVAL& page, const RowEdit& edit);
 
 // --- through the cursor, which stands on a page with rows (cursor_edit.cpp)
 
-// A row that somebody else has changed or deleted since it was fetched is a failure. The row's buffers, for an insert those of
-// the first row, hold the new values afterwards.
+// The edit fails if somebody else has changed or deleted the row since it was fetched. Afterwards, the row's buffers contain
+// the new values; an insert uses the buffers of the first row.
 bool PositionedUpdate(utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation);
 bool PositionedDelete(utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation);
 bool PositionedInsert(utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation);
 
 // --- by a statement of its own (statement_edit.cpp)
 
-// The row is the one with the keys that the page shows or, without keys, with all its values; there must be exactly one. What
-// has become of it is noted in the state.
+// The statement finds the row by the keys that the page shows or, without keys, by all its values. It must find exactly one
+// row. The edit is noted in the state.
 bool Edit_By_Statement(utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation);
 
 } // namespace nrstruct_sql

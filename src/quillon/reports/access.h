@@ -1,4 +1,4 @@
-// Reports of requests that the access rights refuse. Who refuses has checked the right, and answers the request.
+// Reports requests that were refused because of an access right. The caller has checked the right, and answers the request.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +26,7 @@ struct TREFUSEDACCESS {
 enum class Need : bool { read, write };
 void Report_Access_Denied(TDBDETAIL& database, const TREFUSEDACCESS& access, Need need, CommentForm form);
 
-// The object may be written, but was opened for reading.
+// Reports a write through a handle that was opened only for reading, although the object itself may be written.
 void Report_Read_Only(TDBDETAIL& database, const TREFUSEDACCESS& access);
 
 } // namespace utility

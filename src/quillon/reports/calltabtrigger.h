@@ -1,8 +1,8 @@
-// Table triggers: clients that want a notice of every operation on a table.
+// Table triggers: tell clients of every operation on a table for which they have registered.
 //
-// A client registers with the first message of a transaction, and the notices are that transaction's further messages. The
-// trigger ends with the transaction, and in no other way: it outlives its table, too. Notices are sent under the unit's lock,
-// so `TAB_TRIGGER_INSTALLED` is always the first one, and no operation is lost between it and the registration.
+// A client registers with the first message of a transaction, and gets the notices as further messages of that transaction. The
+// trigger exists until the transaction ends, even if its table is deleted before. Notices are sent under the unit's lock. So
+// `TAB_TRIGGER_INSTALLED` is always the first one, and no operation after the registration is missed.
 #pragma once
 
 #include <cstdint>
@@ -14,8 +14,8 @@ namespace calltabtrigger {
 
 using m::registertabtrigger::TTABOPERATION;
 
-// On the message-processing thread. A registration that begins no lasting transaction is logged, and its transaction aborted
-// through the channel that it came by. The table need not be known.
+// Registers a trigger. Only the message-processing thread calls this. If the registration does not begin a lasting transaction,
+// it is logged, and its transaction is aborted through the channel by which it came. The table need not be known.
 void Register_Tab_Trigger(const unicom::TCOMCHANNELHANDLE& channel, const m::registertabtrigger::CREGISTERTABTRIGGER& message);
 
 // Tells every trigger of the table. Any thread may call these.

@@ -1,4 +1,6 @@
-// Requests in one line: "SQL_FETCH TransactId 7, dbTransId 40, Handle 40, MaxRows 100, Comment {Report 3}".
+// Describes a request in one line, for logs:
+//
+//     SQL_FETCH TransactId 7, dbTransId 40, Handle 40, MaxRows 100, Comment {Report 3}
 #pragma once
 
 #include <memory>
@@ -9,19 +11,21 @@
 
 namespace utility {
 
-// The handle that a request works on, as it is before the execution, which may change or close it.
+// The handle that a request works on, as it is before the request is executed, which may change or close the handle.
 struct TREQUESTINFO {
     std::shared_ptr<const TTRANSDETAIL> handle; // null when there is none
     std::string condition = {};                 // these two of a browser or page connection
     std::string order_by = {};
 };
-// Texts that cannot be copied are left out, with a line in the log: the request is executed all the same.
+// Stores this information before the execution. If a text cannot be copied, it is left out, and a line is logged. The request
+// is still executed.
 TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, TCONDETAIL& worker);
 
-// A PROGRAM_ERROR for a class that is not counted in the statistics, and a range error for an operation that does not exist.
+// Makes the line. Throws a PROGRAM_ERROR for a class that is not counted in the statistics, and a range error for an operation
+// that does not exist.
 std::string Describe_Request(const m::CMESSAGE& request, const TREQUESTINFO& info);
 
-// The dispatcher's trace, while DBG.MSG.IN is on.
+// Writes the dispatcher's trace of a request, while the debug category DBG.MSG.IN is on.
 void Trace_Processing(const m::CMESSAGE& request);
 
 } // namespace utility

@@ -1,4 +1,4 @@
-// What the execution of a request leaves in the statistics and, when it took too long, in the log.
+// Records how long requests take: in the statistics and, if a request took too long, in the log.
 #pragma once
 
 #include <cstdint>
@@ -7,12 +7,12 @@
 
 namespace utility {
 
-// After the executor, on the connection's thread. `start` is the reading of the steady clock at which the execution began.
-// Nothing that fails here reaches the caller: it is logged.
+// Records one request. The connection's thread calls this after the executor. `start` is the time of the steady clock at which
+// the execution began. Throws no exception: a failure is logged.
 void Log_Query_Duration(TCONDETAIL& worker, const TMSGQUEUEEL& request, const TREQUESTINFO& info, std::int64_t start);
 
-// Lists the statistics of databases, by the id of one or a pattern for their names, with `is_detailed` also of their tables.
-// False when there is no such database.
+// Lists the statistics of databases, which are selected by the id of one or by a pattern for their names. With `is_detailed`,
+// their tables are listed, too. Returns false if there is no such database.
 bool Time_Statistics(std::string_view databases, bool is_detailed);
 
 } // namespace utility

@@ -8,11 +8,11 @@
 
 namespace utility {
 
-// Those of a database, a structure or a table, by its id; else those whose name or, with `by_comment`, whose comment fits a
-// pattern. False for an id that nobody has, and for a pattern that finds nothing.
+// Lists the handles of a database, a structure or a table, if `wanted` is its id. Otherwise `wanted` is a pattern for the name
+// or, with `by_comment`, for the comment of the handles. Returns false for an unknown id, and for a pattern that finds nothing.
 bool Show_Handle(std::string_view wanted, bool by_comment);
 
-// The lines of one connection's handles, and nothing around them.
+// Lists only the handles of one connection, without a heading.
 void Show_Handles_Of(const TCONDETAIL& worker);
 
 } // namespace utility

@@ -1,4 +1,4 @@
-// Who shows or watches a table learns here that its rows have changed.
+// Tells the browsers and the triggers of a table that its rows have changed.
 #pragma once
 
 #include <cstdint>
@@ -29,15 +29,15 @@ struct TCOMMITREFRESH {
     std::int32_t tables = 0;
     std::int32_t refreshes = 0;
 };
-// After a commit, on the connection's thread: refreshes each table that the database transaction has changed since the last
-// one.
+// Refreshes each table that the database transaction has changed since its last commit. Call this after a commit, on the
+// connection's thread.
 TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& connection, const std::string& Comment);
 
-// At the end of a handle outside database transactions: refreshes its table if others don't know of its changes yet. Returns
-// the number of the browsers.
+// Refreshes the table of a handle if its browsers have not been told of the handle's changes yet. Call this when a handle
+// outside of database transactions is closed. Returns the number of the browsers.
 std::int32_t Refresh_After_End(const TTRANSDETAIL& handle);
 
-// The browser, by its handle's id, no longer keeps the table for its edits.
+// The browser no longer reserves the table for its edits. `browser` is the id of its handle.
 inline void Release_Browser_Mark(TTABLEDETAIL& table, std::int32_t browser) {
     table.browser.compare_exchange_strong(browser, 0);
 }

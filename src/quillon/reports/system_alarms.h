@@ -1,16 +1,16 @@
-// What the operators of the whole system must see: alarms, and entries of the kernel's system log.
+// Sends alarms, and entries for the system log, to the kernel, so that the operators of the whole system see them.
 //
-// Any thread may raise an alarm. While there is no connection to the kernel, only the console shows it.
+// Any thread may send an alarm. While there is no connection to the kernel, the alarm appears only on the console.
 #pragma once
 
 #include <string_view>
 
 namespace systemalarms {
 
-// Start of the unit: the SQL layer raises its alarms and sends its reports from now on.
+// Starts the unit. From now on, the SQL layer can send its alarms and reports.
 void Initialize();
 
-// The kernel gets the first 200 bytes.
+// Sends an alarm. The kernel gets only the first 200 bytes of the text.
 void Send_Alarm(std::string_view text, bool is_error);
 
 void Write_Log(std::string_view text, std::string_view source, bool flag);

@@ -11,7 +11,7 @@
 
 namespace utility {
 
-// At start: enters them all in the request table.
+// Enters all these executors in the request table. Called at start.
 void Set_Script_Executors();
 
 void Exec_Sql_Connect(Worker& worker, const m::db::CSQL_CONNECTMSG& request, TMSGQUEUEEL& queued);

@@ -1,4 +1,4 @@
-// Steps that several executors of script requests have in common.
+// The steps that several executors of script requests have in common.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +9,14 @@
 
 namespace utility {
 
-// Makes the connection ready and opens a handle on what the request names: a table, a database, or the connection's own string.
-// Null when that has failed: the request is refused. `positions` are those of the operation, from the second one on.
+// Makes the connection ready, and opens a handle on what the request names: a table, a database, or the connection's own
+// connect string. Returns null after a failure; the request has been refused then. `positions` are the position codes of the
+// operation, from the second one on.
 TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, const WorkerPositions& positions);
 
-// Prepares a statement for the handle, which has none; the connection is ready. The result is `OK` or says why it has failed.
-// `EDIT_DISABLE`: the statement would have changed data, and the handle may only read. `position` is the first of four codes.
+// Prepares a statement for a handle that has none. The connection must be ready. The result is `OK`, or the reason for the
+// failure. `EDIT_DISABLE` means that the statement would have changed data, but the handle may only read. `position` is the
+// first of four codes.
 Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::ScriptText& script, TCONTEXTKIND kind,
                        std::uint8_t position);
 
@@ -30,11 +32,12 @@ TSCRIPTROWS Fetch_Script(Worker& worker, TOPENHANDLE& handle, std::int32_t MaxRo
 
 void Answer_Success(Worker& worker, std::int32_t TransactId);
 
-// With rows, in one block. Values that no block can carry fail a success, and are left out after a failure.
+// Sends an answer with rows, in one block. If there is a value that no block can contain, a success becomes a failure, and a
+// failure is sent without the rows.
 void Answer_Rows(Worker& worker, std::int32_t TransactId, const Refusal& outcome, const global::TUNIVAL& rows,
                  mess32::TTRANSSTATUS status = mess32::TTRANSSTATUS::TR_SUCCESS);
 
-// Refuses what was asked of a handle, and reports it when the handle lacks the right to write its table.
+// Refuses a request on a handle. If the reason is that the handle may not write its table, this is reported, too.
 void Refuse_On_Handle(Worker& worker, const Refusal& refusal, const TTRANSDETAIL& handle, const TMSGQUEUEEL& request);
 
 } // namespace utility

@@ -1,4 +1,4 @@
-// Answers that say only what became of a request, on their way to who has asked.
+// Sends answers to those who have made a request, and builds the answers that contain only its result code and error text.
 #pragma once
 
 #include <cstdint>
@@ -19,10 +19,10 @@ struct Answer {
     std::int32_t transfer = 0;   // the key of the BLOB transfer that the answer goes through; 0: none
 };
 
-// Takes the answers that have a transfer's key; the BLOB transfers fill it at start.
+// Sends the answers that have the key of a BLOB transfer. The BLOB transfers set this function at start.
 inline void (*Send_To_Transfer)(std::int32_t key, m::CMESSAGE& answer) = nullptr;
 
-// Any thread may send, but not under a registry's lock.
+// Sends an answer. Any thread may call this, but not while it holds a registry's lock.
 void Send(Answer answer);
 
 // Why a request is refused, or has failed.
@@ -35,10 +35,10 @@ struct Refusal {
     std::string object_name = {};
 };
 
-// With the thread's last SQL error.
+// A refusal that contains the thread's last SQL error.
 Refusal After_SQL_Error(mess32::TRESULTCODE result);
 
-// The outcome of a request in an answer's own form; `Status` is CTRANSSTATUS or a descendant.
+// Makes an answer that contains the result of a request. `Status` is CTRANSSTATUS or a class derived from it.
 template <class Status>
 std::unique_ptr<Status> Status_Answer(std::int32_t transaction_id, const Refusal& refusal,
                                       mess32::TTRANSSTATUS status = mess32::TTRANSSTATUS::TR_ERROR) {
@@ -47,13 +47,13 @@ std::unique_ptr<Status> Status_Answer(std::int32_t transaction_id, const Refusal
     return answer;
 }
 
-// Answers a user's tool: the header is that of its request.
+// Makes the answer to a request of a user's tool. `request` is the header of that request.
 Answer Error_Code_Answer(std::uint32_t user, const mess32::THEADER& request, const Refusal& refusal);
 inline void CErrCodeResp(std::uint32_t user, const mess32::THEADER& request, const Refusal& refusal) {
     Send(Error_Code_Answer(user, request, refusal));
 }
 
-// An error text about a request, for a client that has asked for them; `wanted` is its wish.
+// Sends an error text about a request to its client, if `wanted` says that the client has asked for such texts.
 void Send_Dbg_Str(std::string_view text, bool wanted, std::int32_t transaction_id);
 
 } // namespace utility

@@ -1,4 +1,4 @@
-// What the worker keeps for a browser or a page connection: what it shows, where it stands, and what it has edited.
+// What a worker keeps for each browser and page connection: its query, its current page, and the edits of its rows.
 #pragma once
 
 #include <cstddef>
@@ -25,8 +25,8 @@ struct TPAGEQUERY {
     void suit(const TTABLESTORAGE& storage) { cursor.lock = storage.is_index_organized; }
 };
 
-// A result does not show what statements of their own have done to its rows since. That is noted here, by the numbers that the
-// rows have in the result.
+// Notes about rows that were edited by separate statements after the SELECT had been executed, because the result does not show
+// those edits. A row is identified by its number in the result.
 class RowNotes {
 public:
     struct Note {
@@ -36,7 +36,7 @@ public:
     };
 
     const Note* find(std::int32_t row) const; // null when there is none
-    // The note to change. What is not committed yet goes with a rollback.
+    // Returns the note of a row, to be changed. A rollback takes back changes that are not committed yet.
     Note& change(std::int32_t row, bool is_committed);
 
     void commit() { before_.clear(); }

@@ -1,4 +1,4 @@
-// Who may have a connection: its state, and all that changes it.
+// The state of a connection, which decides who may use it, and the operations that change the state:
 //
 //     operation           who                from                 to
 //     Hand_Out            intake             AVAIL, NORMAL        LIVE
@@ -11,7 +11,8 @@
 //     Note_Standby        its thread         AVAIL, NORMAL, LIVE  INIT
 //     Connect_Ending      its thread         any                  ZOMBIE (databases.h)
 //
-// Each takes the lock of the connection's database, and leaves the states that its line does not name.
+// Each operation takes the lock of the connection's database. It changes nothing if the connection is in a state that the table
+// does not name for it.
 #pragma once
 
 #include <cstdint>
@@ -30,25 +31,28 @@ ENUMERATION(TCONNECTSTATE, std::uint8_t,
             DIE,    // ends after the current request
             ZOMBIE) // has left its database's registry
 
-// From now on the connection is not closed for idleness, and nobody else takes it.
+// From now on, the connection is not closed for being idle, and no other request can take it.
 void Hand_Out(TCONDETAIL& worker);
 
-// Since the connection was chosen for the request, it may have become free.
+// A request has been queued for the connection. The connection may have become free since it was chosen for the request, so
+// this sets its state again.
 void Note_Queued(TCONDETAIL& worker);
 
-// It can be chosen from now on, however long the request takes that has opened it.
+// The connection has been opened. From now on other requests can choose it, even while the request that has opened it still
+// runs.
 void Note_Opened(TCONDETAIL& worker);
 
-// After every request, executed or refused, and after a repair between two requests.
+// Called after every request, executed or refused, and after a repair between two requests.
 void Note_Served(TCONDETAIL& worker);
 
-// It has been closed, and is opened again when the process is active.
+// The connection has been closed, and will be opened again when the process is active.
 void Note_Standby(TCONDETAIL& worker);
 
-// It has no handles, and no request has come. False when it has ended.
+// The connection has no handles, and no request has come. Returns false when the connection has ended.
 bool Note_Unused(TCONDETAIL& worker, bool is_time_over);
 
-// Called by the worker of a new connection when others can have it, too. The waiting line fills the slot at start.
+// The worker of a new connection calls this when other requests can use the connection, too. The unit databases/waiting_line.h
+// sets this function at start.
 inline void (*on_first_use)() = nullptr;
 
 } // namespace utility

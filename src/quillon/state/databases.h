@@ -29,7 +29,7 @@ struct CLOGCONNECT {
     std::int32_t key() const { return connect_id; }
 };
 
-// Never changes: a new definition takes its place as a whole (snapshot.h).
+// The definition of a database. It never changes: a new definition replaces it as a whole (snapshot.h).
 struct TDBDEFINITION {
     mess32::TOBJDESCRIPTION object;
     sqlrec32::TDBCONNECTDATA connection;
@@ -44,7 +44,7 @@ struct TDURATIONLIMIT {
     std::atomic<bool> only_outside_transactions = false;
 };
 
-// Lives until the process ends.
+// A database. The record exists until the process ends.
 struct TDBDETAIL {
     TDBDETAIL(std::uint32_t object_id, TDBDEFINITION first_definition)
         : id(object_id), definition(std::move(first_definition)) {}
@@ -56,10 +56,10 @@ struct TDBDETAIL {
     TDURATIONLIMIT execution_limit;
     TDURATIONLIMIT total_limit; // with the time in the queue
 
-    // Raised when a worker had to open its connection again: the others then look at theirs.
+    // Increased when a worker had to open its connection again. The other workers then check theirs.
     std::atomic<std::int32_t> reconnect_generation = 0;
 
-    // Of the connections that are opened ahead, one logs in at a time. Requests don't wait for that.
+    // Held while a permanent connection logs in, so that they do so one at a time. Requests don't wait for this lock.
     synchro::TCRITICALSECTION connect_lock{synchro::LockPlace::connect};
 
     // Guards the next two, and every change of who a connection is for (worker_record.h).
@@ -76,13 +76,13 @@ struct CDB_CONNECTOBJ {
 
 table::tree::TPROTECTEDTREE<CDB_CONNECTOBJ>& databases();
 
-// Null when there is none.
+// Finds a database by its id. Null when there is none.
 std::shared_ptr<TDBDETAIL> Lookup_Locked(std::uint32_t id);
 
-// Has the connections that scripts open with a connect string; in no registry.
+// The record for the independent connections, which scripts open with a connect string. It is in no registry.
 const std::shared_ptr<TDBDETAIL>& Independent_Db();
 
-// The name of a table or database; "???" for an id that nobody has, nothing for 0.
+// The name of a table or database. For an unknown id it is "???", and for 0 it is empty.
 std::string Object_Registry_Image(std::uint32_t id);
 
 // --- the registry of a database's connections

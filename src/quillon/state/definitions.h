@@ -5,9 +5,9 @@
 //         open(definition->table.table_name, definition->key_columns);
 //     }
 //
-// A definition is a snapshot that never changes: a new one takes its place, and who holds the old one may finish with it. Only
-// the message-processing thread brings new ones. The record of a table lives as long as its object, and longer where a request
-// still names it.
+// A definition is a snapshot that never changes: a new one replaces it, and whoever holds the old one may finish with it. Only
+// the message-processing thread stores new ones. The record of a table exists as long as the kernel's object, and longer while
+// a request still uses it.
 #pragma once
 
 #include <atomic>
@@ -63,17 +63,18 @@ struct TTABLEDEFINITION {
     std::uint8_t access_right() const { return table.access_right; }
 };
 
-// What says where the rows of a table are, and what they look like.
+// The definitions that say where the rows of a table are, and which columns they have.
 struct TTABLEDEFINITIONS {
     std::shared_ptr<const TTABLEDEFINITION> table;
     std::shared_ptr<const CSTRUCTTYPDETAIL> structure; // null: the kernel has not defined it
 };
 
-// Whether rows of the earlier definitions are still right by the later ones: in the same table, by the same keys and in the
-// same columns, behind which there may be new ones. A structure that is withdrawn changes nothing; one that was unknown does.
+// Whether a request that was made under the earlier definitions still means the same under the later ones: they name the same
+// table, the same keys and the same columns, after which there may be new columns. A structure that was withdrawn does not
+// count as a change. A structure that was unknown before does.
 bool Still_Hold(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later);
 
-// What a database has said about a table's columns, with the definitions that it was asked for.
+// The columns of a table as its database has reported them, together with the definitions for which it was asked.
 struct TTABLECOLUMNS {
     std::shared_ptr<const TTABLEDEFINITION> table;
     std::shared_ptr<const CSTRUCTTYPDETAIL> structure;       // null: the kernel has not defined it
@@ -87,7 +88,7 @@ struct TTABLECOLUMNS {
     }
 };
 
-// How a database stores a table, with the columns that it has named.
+// How a database stores a table, together with the columns that the database has reported.
 struct TTABLESTORAGE {
     std::shared_ptr<const TTABLECOLUMNS> columns;
     bool is_index_organized = false;
@@ -98,7 +99,7 @@ struct TTABLEDETAIL {
         : id(object_id), definition(std::move(first_definition)) {}
 
     TTABLEDEFINITIONS definitions() const; // of this moment
-    // Those that were read for them; null when the database is to be asked again.
+    // The columns that were read for the current definitions; null when the database must be asked again.
     std::shared_ptr<const TTABLECOLUMNS> current_columns() const;
 
     const std::uint32_t id;
@@ -108,7 +109,7 @@ struct TTABLEDETAIL {
     std::atomic<std::int32_t> browser = 0; // the one that may edit the table, by its handle's id; 0: none
     RequestStatistics<table_request_kinds> statistics;
 
-    // Held by who asks the database for the columns, so that others wait for the answer and don't ask, too.
+    // Held while the database is asked for the columns. Others that need them wait for the answer, and don't ask a second time.
     synchro::TCRITICALSECTION catalogue_lock{synchro::LockPlace::table_catalogue};
 };
 
@@ -137,11 +138,11 @@ table::tree::TPROTECTEDTREE<CSTRUCTTYP>& structures();
 table::tree::TPROTECTEDTREE<CDBTABLEOBJ>& tables();
 table::tree::TPROTECTEDTREE<CCLEARTABLEOBJ>& periodic_deletes();
 
-// Null when there is none.
+// Find a structure or table by its id. Null when there is none.
 std::shared_ptr<const CSTRUCTTYPDETAIL> Find_Structure(std::uint32_t id);
 std::shared_ptr<TTABLEDETAIL> Find_Table(std::uint32_t id);
 
-// What answers tell about an object that is opened, with the value that it is opened with.
+// The description of an object that answers contain when it is opened, with the value that it is opened with.
 mess32::TOBJBASEINFO Db_Object_Info(const mess32::TOBJDESCRIPTION& object, const global::TUNIVAL& value);
 
 } // namespace utility

@@ -7,8 +7,8 @@
 //         if (Queue_Request(*handle->worker, element)) return;
 //     }
 //
-// The record here is what all threads may read. The statement and the rest that only the worker uses is in the worker's own
-// table (open_handles.h). While the action monitor is on, every operation leaves its trace there.
+// The record here contains what all threads may read. The statement, and all else that only the worker uses, is in the worker's
+// own table (open_handles.h). While the action monitor is on, it records every operation on a handle.
 #pragma once
 
 #include <atomic>
@@ -36,10 +36,10 @@ ENUMERATION(THANDLEKIND, std::uint8_t,
             PAGE,            // a page connection of a script
             BROWSER)
 
-// What traces call the end of such a handle.
+// The name by which traces call the closing of a handle of this kind.
 std::string_view Close_Label(THANDLEKIND kind);
 
-// What never changes while the handle exists.
+// The properties of a handle that never change while it exists.
 struct THANDLEFACTS {
     const std::int32_t id = 0;
     const THANDLEKIND kind = THANDLEKIND::SQL_DATABASE;
@@ -59,39 +59,39 @@ struct TTRANSDETAIL : THANDLEFACTS {
     const std::shared_ptr<TCONDETAIL> worker;
 
     bool is_in_transaction() const { return kind != THANDLEKIND::TRANSACTION && dbTransId > 0; }
-    // Its table's right may have been taken away since.
+    // Whether the handle may write at this moment: the table's access right may have been taken away since it was opened.
     bool may_write_now() const;
 
     std::atomic<bool> Doomed = false;         // it is to be closed: who sets it queues the close
     std::atomic<bool> bBindIn = false;        // its statement takes parameters
     std::atomic<bool> auto_refresh = true;    // of a browser
     std::atomic<bool> refresh_queued = false; // of a browser: a refresh waits for the worker
-    // Outside database transactions: who shows its table does not know of its changes yet.
+    // Outside of database transactions: the browsers of the handle's table have not been told of its changes yet.
     std::atomic<bool> refresh_pending = false;
 };
 
-// Null for an id that nobody has, and for a handle whose worker has ended. The two differ only in their traces: the first is
-// the look-up before a handle is opened.
+// Find a handle by its id. Null for an unknown id, and for a handle whose worker has ended. The two functions differ only in
+// their traces: the first one is for the check before a handle is opened.
 std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id);
 std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id);
 
-// Registers a new handle, and opens it in its worker's own table; to be called on the worker's thread. A handle of the same id
-// on the same connection is taken over, and the new one is doomed if the old one was. Null, and nothing has changed, when the
-// id belongs to another connection, or to a database transaction while the new handle is none: the opening is refused with
+// Registers a new handle, and opens it in its worker's own table. Call this on the worker's thread. If the same connection has
+// a handle with this id, the new one replaces it, and is `Doomed` if the old one was. Returns null and changes nothing when the
+// id belongs to another connection, or to a database transaction while the new handle is none. The request is then refused with
 // `OBJECT_ALLREADY_EXIST`.
 TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle);
 
-// The handle leaves the registry. Its worker closes it in its own table before or after that.
+// Removes the handle from the registry. Its worker closes it in its own table before or after that.
 void Trans_Free(const TTRANSDETAIL& handle);
 
-// The handles that `is_wanted` selects, in ascending order of their ids. It runs under the registry's lock and only looks; what
-// is to be done with the handles, the caller does afterwards.
+// The handles that `is_wanted` selects, in ascending order of their ids. `is_wanted` runs under the registry's lock and must
+// only read. The caller works on the handles afterwards.
 std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Apply(const std::function<bool(const TTRANSDETAIL&)>& is_wanted);
 
-// The browsers of a table, in the same order. Each write asks for them, so the other handles are not looked at.
+// The browsers of a table, in ascending order of their ids. Each write calls this, so it does not go through the other handles.
 std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id);
 
-// Those that work in a database transaction, itself included; all are doomed now.
+// Marks all handles of a database transaction as `Doomed`, the transaction's own included, and returns them.
 std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Doom(std::int32_t dbTransId);
 
 // --- the action monitor, by commands of an operator
@@ -99,7 +99,8 @@ std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Doom(std::int32_t dbTransId);
 void Monitor_Trans_Start(std::int32_t depth); // seconds for which a closed handle's history is kept
 void Monitor_Trans_Stop();
 void Monitor_Trans_Reset();
-// Of one handle or, with 0, of all; into a new file, or to the console without a name. False when it cannot be written.
+// Writes the history of one handle or, with 0, of all handles: into a new file or, without a file name, to the console. Returns
+// false when the file cannot be written.
 bool Monitor_Trans_Dump(std::int32_t id, std::string_view file_name);
 
 } // namespace utility

@@ -1,7 +1,7 @@
-// What a worker keeps for the handles on its connection.
+// The part of each open handle that only its worker uses: the statement, the buffers and the table's columns.
 //
-// Only the worker's thread makes, uses and destroys it, and always before the connection closes. What other threads need to
-// know of a handle is in its shared record (handle_registry.h).
+// Only the worker's thread creates, uses and destroys it, and always destroys it before the connection closes. What other
+// threads need to know of a handle is in its shared record (handle_registry.h).
 #pragma once
 
 #include <atomic>
@@ -19,8 +19,8 @@ struct TTRANSDETAIL;
 
 struct TOPENHANDLE {
     std::shared_ptr<TTRANSDETAIL> Det;
-    // The opening of the connection that it was made under, or last repaired: with another one, what a database transaction did
-    // is lost. A statement has its own.
+    // The number of the connection's opening under which the handle was made, or last repaired. If the connection has another
+    // number now, the work of a database transaction is lost. A statement has its own number.
     std::uint64_t opening = 0;
 
     std::unique_ptr<nrstruct_sql::TSCRIPTSTMT> script; // with the buffers of its parameters and columns

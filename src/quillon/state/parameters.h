@@ -33,11 +33,11 @@ struct TDB_PARAMS {
     bool operator==(const TDB_PARAMS&) const = default;
 };
 
-// Of a database's definition. A key or value is cut after 30 bytes. `DEBUG` is on anyway while DBG.QUILLON.SQL_CONNECT is, and
-// `NTC` follows from `MAX` where the text does not say it.
+// Reads the parameter text in a database's definition. A key or value is cut after 30 bytes. `DEBUG` is always on while the
+// debug category DBG.QUILLON.SQL_CONNECT is on. `NTC` is derived from `MAX` if the text does not contain it.
 TDB_PARAMS Parse_Db_Params(std::string_view text);
 
-// By what an ODBC connection is opened. Never print the password.
+// The login of an ODBC connection. Never print the password.
 struct TLOGIN {
     krvu::sbutf8::BOUNDED_32 data_source;
     krvu::sbutf8::BOUNDED_32 user;
@@ -46,7 +46,7 @@ struct TLOGIN {
     bool operator==(const TLOGIN&) const = default;
 };
 
-// What a script says of a connection of its own.
+// The settings of a connection that a script opens with a connect string.
 struct TCONNECT_OPTIONS {
     TLOGIN login = {};          // "DSN", "UID" and "PWD"
     bool AutoCommit = true;     // off by "ACD"
@@ -56,10 +56,10 @@ struct TCONNECT_OPTIONS {
     bool operator==(const TCONNECT_OPTIONS&) const = default;
 };
 
-// Of a connect string. A LENGTH_ERROR for a key or value of more than 32 bytes.
+// Reads a connect string. Throws a LENGTH_ERROR for a key or value of more than 32 bytes.
 TCONNECT_OPTIONS Parse_Connect_String(std::string_view text);
 
-// The same string for people to see, with asterisks in place of the password.
+// The connect string as people may see it, with asterisks in place of the password.
 std::string Masked_Connect_String(std::string_view text);
 
 } // namespace utility

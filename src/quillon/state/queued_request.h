@@ -17,9 +17,9 @@
 
 namespace utility {
 
-// The refreshes that one request or change has caused. They share it, and its end, after the last one, answers the requester:
-// so it must not end under a registry's lock. Who forwards them holds it meanwhile, so a request without any browser is
-// answered at once.
+// All refreshes that one request or change has caused share one object of this type. When the last refresh is done, the
+// destructor answers the requester, so it must not run under a registry's lock. The code that queues the refreshes also holds
+// the object. So the answer is sent at once when there is no browser to refresh.
 struct TREFRESHBATCH {
     TREFRESHBATCH(std::int32_t transaction_id, std::string its_comment, std::uint32_t answer_priority)
         : TransactId(transaction_id), Comment(std::move(its_comment)), priority(answer_priority) {}
@@ -42,7 +42,7 @@ struct TMSGQUEUEEL {
     std::unique_ptr<m::CMESSAGE> message;
     TREQUESTKIND kind; // of its class, unless the sender knows better
     std::shared_ptr<TTABLEDETAIL> table;
-    // As they were when the request came; what is defined later does not change what it means.
+    // The definitions as they were when the request came. Later definitions do not change what the request means.
     std::shared_ptr<const TDBDEFINITION> database;
     TTABLEDEFINITIONS definitions;                  // of its table, or of its handle's
     std::shared_ptr<TTRANSDETAIL> handle;           // the worker looks in its own table whether it is still open
@@ -52,16 +52,17 @@ struct TMSGQUEUEEL {
     std::int64_t arrival = rt_util::Now();
 };
 
-// Hands the request to the worker. False when that has ended: the request stays with the caller, who owes its sender an answer.
+// Puts the request into the worker's queue. Returns false when the worker has ended. The caller then keeps the request, and
+// must see that its sender gets an answer.
 [[nodiscard]] bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request);
 
-// The worker is done with the request: a handle that it was to open is there now, or never will be.
+// The worker has finished the request. If the request was to open a handle, the handle exists now or never will.
 void Request_Done(TCONDETAIL& worker, const TMSGQUEUEEL& request);
 
 // Sends the failure answer of a request that was queued, or was to be.
 void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal);
 
-// Fills the place of an executor that takes the message in its own class:
+// Enters an executor that takes the message in its own class into the request table:
 //
 //     void Exec_Sql_Fetch(Worker& worker, const m::db::CSQL_FETCH& message, TMSGQUEUEEL& request);
 //     Set_Executor<m::db::CSQL_FETCH, &Exec_Sql_Fetch>();

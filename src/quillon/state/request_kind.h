@@ -1,4 +1,4 @@
-// The kinds of database requests, by which they are counted, and the names of the operations inside them.
+// The kinds of database requests, for the statistics, and the names of the operations inside them, for traces.
 #pragma once
 
 #include <cstddef>
@@ -18,8 +18,8 @@ ENUMERATION(TREQUESTKIND, std::uint8_t, BROWSER_OPEN, BROWSER_CONTROL, BROWSER_E
 inline constexpr std::size_t request_kinds = 23;
 inline constexpr std::size_t table_request_kinds = 11; // the first ones are also counted for their table
 
-// Both are for traces, in equal width where a column needs it, and have "?" for an operation that the request does not know. A
-// range error for a number that is no operation at all.
+// The name of an operation in traces; those of a page connection all have the same width. It is "?" for an operation that the
+// request does not have. Throws a range error for a number that is no operation.
 std::string_view Pg_Operation_Image(m::db::TDBOPERATION operation);
 std::string_view Blob_Operation_Image(m::db::TDBOPERATION operation, bool is_direct);
 

@@ -5,8 +5,8 @@
 //         if (!Find_Table(fields.DbTableId)) Refuse(*message, {.result = TRESULTCODE::OBJECT_NOT_FOUND});
 //     }
 //
-// The folders with the executors fill their places when the program starts; a request without one gets its class's failure
-// answer. Which result code a refusal has is the business of who refuses.
+// The folders with the executors enter them here when the program starts. A request without an executor gets the failure answer
+// of its class. Whoever refuses a request chooses the result code.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +27,7 @@ class Worker; // the worker's thread, as executors see it (quillon/worker)
 
 using Executor = void (*)(Worker& worker, TMSGQUEUEEL& request);
 
-// What many requests carry; 0 or empty where a class has no such field.
+// The fields that many requests have. A field is 0 or empty if the class does not have it.
 struct TREQUESTFIELDS {
     std::int32_t TransactId = 0;   // for the answer
     std::int32_t Handle = 0;       // the open handle that the request works on
@@ -41,26 +41,27 @@ struct TREQUESTCLASS {
     const std::type_info& message_class;
     TREQUESTKIND kind;
     TREQUESTFIELDS (*fields)(const m::CMESSAGE& request);
-    // The failure answer: none where the class or its id wants none, and two for the control of a browser.
+    // Makes the failure answer. There is none if the class or its id wants none, and there are two for the control of a
+    // browser.
     std::vector<Answer> (*refuse)(const m::CMESSAGE& request, const Refusal& refusal);
     bool is_traced;  // before and after the executor; the others trace by themselves or not at all
     bool is_counted; // in the statistics
     Executor execute = nullptr;
 };
 
-// Of exactly this class; null when no worker executes it.
+// The row of exactly this class; null when no worker executes it.
 const TREQUESTCLASS* Find_Request(const std::type_info& message_class);
 inline const TREQUESTCLASS* Find_Request(const m::CMESSAGE& message) { return Find_Request(typeid(message)); }
 
-// At start, before there are workers. A PROGRAM_ERROR for a class that is not in the table. See queued_request.h for the form
-// that most executors use.
+// Enters an executor. Call this at start, before there are workers. Throws a PROGRAM_ERROR for a class that is not in the
+// table. See queued_request.h for the form that most executors use.
 void Set_Executor(const std::type_info& message_class, Executor executor);
 
 // The traces around the executor: "SQL_FETCH BEG" and "SQL_FETCH END".
 std::string Begin_Trace(const TREQUESTCLASS& known, const m::CMESSAGE& request);
 std::string End_Trace(const TREQUESTCLASS& known);
 
-// Sends the failure answer of a request that was not queued. A PROGRAM_ERROR for a class that is not in the table.
+// Sends the failure answer of a request that was not queued. Throws a PROGRAM_ERROR for a class that is not in the table.
 void Refuse(const m::CMESSAGE& request, const Refusal& refusal);
 
 } // namespace utility

@@ -1,7 +1,7 @@
 // A value that is replaced as a whole while other threads read it.
 //
-// Readers keep what they got for as long as they need it; it never changes under their hands. The next reading may find
-// another.
+// A reader may keep the value that it got for as long as it needs it; this value never changes. The next read may return a
+// newer one.
 #pragma once
 
 #include <memory>

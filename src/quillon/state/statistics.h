@@ -23,11 +23,12 @@ struct TOPSTATIST {
     bool operator==(const TOPSTATIST&) const = default;
 };
 
-// Any thread may record and read at once; a record is always seen whole.
+// Any thread may record and read at the same time. A reader always gets a complete record.
 template <std::size_t kinds>
 class RequestStatistics {
 public:
-    // A range error for a kind that is not counted here, and when the number of executions is exhausted; both change nothing.
+    // Throws a range error for a kind that is not counted here, and when the number of executions has reached its limit.
+    // Nothing is recorded then.
     void Record_Duration(TREQUESTKIND kind, double seconds, std::string_view request) {
         const std::scoped_lock guard(lock_);
         if (enumeration::code(kind) >= kinds) checked::fail("no such statistics");

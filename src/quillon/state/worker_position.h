@@ -18,7 +18,7 @@ struct WorkerPositions {
     std::uint8_t first; // code
     std::uint8_t last;  // number
 
-    // A range error for a number that the operation does not have.
+    // The code of a number. Throws a range error for a number that the operation does not have.
     constexpr std::uint8_t operator()(int number) const {
         if (number < 0 || number > last) throw errors::RANGE_ERROR("no such position");
         return static_cast<std::uint8_t>(first + number);
@@ -49,7 +49,7 @@ inline constexpr WorkerPositions U_REFRESHTAB{"REFRESHTAB", 206, 12};
 inline constexpr WorkerPositions U_AFTERREFRESH{"AFTERREFRESH", 219, 1};
 inline constexpr WorkerPositions U_BLOBCONTROL{"BLOBCONTROL", 221, 4};
 
-// "U_NONE", "U_SQL_SELECT18"; a range error for a number that is no code.
+// The name of a code: "U_NONE", "U_SQL_SELECT18". Throws a range error for a number that is no code.
 std::string Worker_Position_Image(std::uint8_t position);
 
 } // namespace utility

@@ -1,8 +1,8 @@
 // The record of one connection and its worker thread.
 //
-// It is shared by its thread, by the registry of its database and by the handles that clients hold on the connection. Nobody
-// but the thread touches the connection itself. What others read is constant or atomic; who the connection is for changes only
-// under the database's lock, so two threads never give one connection to two clients.
+// The worker thread, the registry of the database and the handles on the connection share this record. Only the worker thread
+// uses the connection itself. Other threads read only what is constant or atomic. Who the connection is for changes only under
+// the database's lock, so two threads never give one connection to two clients.
 #pragma once
 
 #include <atomic>
@@ -36,8 +36,8 @@ struct TNEWCONNECTION {
 };
 
 struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
-    // Named "con 5:", or "DSN=source:" when it is independent. A LENGTH_ERROR for a connect string that is too long or cannot
-    // be parsed.
+    // Its name is "con 5:", or "DSN=source:" for an independent connection. Throws a LENGTH_ERROR for a connect string that is
+    // too long or cannot be parsed.
     explicit TCONDETAIL(TNEWCONNECTION data);
     ~TCONDETAIL();
 
@@ -49,14 +49,15 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     const std::optional<TCONNECT_OPTIONS> own_options;
     bool is_independent() const { return own_options.has_value(); }
 
-    // As the database is defined now, or as the connect string says.
+    // The settings and the login by the database's current definition or, for an independent connection, by its connect string.
     TDB_PARAMS parameters() const;
     TLOGIN login() const;
 
     // --- changed under the database's lock
     std::atomic<std::int32_t> connect_id;
     std::atomic<TCONNECTSTATE> state = TCONNECTSTATE::INIT; // by the operations of connection_state.h alone
-    // Works outside database transactions. The thread makes it the connection's `auto_commit` when it begins a request.
+    // The connection works outside of database transactions. At the beginning of each request, its thread sets `auto_commit` to
+    // this value.
     std::atomic<bool> Task_NTC;
     std::atomic<bool> IsBrowseConn;     // and for browsers
     std::string creation_text;          // read under the lock, too
@@ -79,11 +80,11 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     std::string comment;                    // of the request that is executed
 };
 
-// The database's name, its `DEBUG` and how it stores times.
+// Gives the connection the settings of its database: the name, `DEBUG`, and how times are stored.
 void Take_Settings(nrstruct_sql::TDBCONNECTION& connection, const TDBDEFINITION& definition);
 
-// While the thread waits of its own accord, for a request or for the time of its next attempt: a sign of life before and after
-// it, and no watchdog takes it for hanging meanwhile.
+// Marks the time in which a worker thread waits for a request or for its next attempt. It gives a sign of life at the beginning
+// and at the end, and in between no watchdog reports the thread as hanging.
 class [[nodiscard]] IdleWait {
 public:
     explicit IdleWait(TCONDETAIL& worker);
@@ -95,21 +96,23 @@ private:
     TCONDETAIL& worker_;
 };
 
-// The thread has taken a request: it is busy, and the connection has the settings of the database as they are now.
+// The thread has taken a request. It is busy now, and the connection gets the current settings of its database.
 void Begin_Request(TCONDETAIL& worker);
 
-// And has executed it: the thread is idle, and stands nowhere.
+// The thread has finished its request. It is idle, and its positions are cleared.
 void Reset_Request_State(TCONDETAIL& worker);
 
-// For whom the thread works, as far as anybody has said: the comment of its request, else that of the one who has created it.
+// Says for whom the thread works. This is the comment of its request or, if there is none, the text of the one who has created
+// the connection.
 std::string Connection_Text(TCONDETAIL& worker);
 
 // The table in which a database session finds the parameters of the client that it works for.
 inline constexpr std::string_view process_params_table = "Norda_PROCESS_PARAMS";
 std::string Db_Context_Prefix(const TCONDETAIL& worker); // of lines about it
 
-// The connection's end, on its thread: it leaves its database's registry and takes no more requests, those that still wait are
-// refused, and its handles are gone. Then the thread may close it. Refused requests are answered with `QLN_OFF`.
+// Ends the connection. Call this on its thread, before the connection is closed. It removes the connection from the database's
+// registry and destroys its handles. New requests are not accepted any more, and those that still wait are refused with
+// `QLN_OFF`.
 void End_Worker(TCONDETAIL& worker);
 
 } // namespace utility

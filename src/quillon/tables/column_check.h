@@ -1,4 +1,4 @@
-// The columns of a table as its database has them: read once for each definition, and compared with the structure.
+// Reads the columns of a table from its database, once for each definition, and compares them with the table's structure.
 #pragma once
 
 #include <memory>
@@ -13,27 +13,27 @@ namespace utility {
 
 enum class AskDatabase : bool { when_changed, always };
 
-// The table's columns; null when the database cannot say them, with the reason as the thread's last SQL error. Earlier ones
-// stay then, but the next check asks again. Columns that do not fit are logged. While the kernel has not defined the structure,
-// there are no columns, and the database is not asked.
+// Returns the table's columns, or null when the database cannot name them; the thread's last SQL error has the reason then.
+// Columns that were read earlier stay in that case, but the next check asks again. Columns that do not fit the structure are
+// logged. While the kernel has not defined the structure, the table has no columns, and the database is not asked.
 //
-// The connection is one of that database, on the calling thread. A table that has moved to another one has no columns there: a
-// request may have been on its way meanwhile.
+// The connection must belong to that database and to the calling thread. If the table has moved to another database while the
+// request was on its way, it has no columns in this one.
 std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, const TDBDETAIL& database,
                                                         nrstruct_sql::TDBCONNECTION& connection,
                                                         const nrstruct_sql::Caller& caller,
                                                         AskDatabase ask = AskDatabase::when_changed);
 
-// Fills the slot `renew_columns` (worker/connection.h). The handle keeps the definitions that it was opened by.
+// The function for `renew_columns` (worker/connection.h). The handle keeps the definitions with which it was opened.
 bool Renew_Columns(WorkerConnection& worker, TOPENHANDLE& handle);
 
-// Since the request was sent to this database.
+// Whether the table has moved to another database since the request was sent to this one.
 bool Has_Moved(const TTABLEDETAIL& table, const TDBDETAIL& database);
 
-// Why a table cannot be opened whose check has failed.
+// The refusal of a request to open a table whose check has failed.
 Refusal After_Failed_Check(const Worker& worker, const TTABLEDETAIL& table);
 
-// The names of columns, each with a "," behind it.
+// The columns that do not fit, by the kind of the difference: their names, each with a "," after it.
 struct TCOLUMNDIFFERENCES {
     std::string text = {};     // not of the kind `TEXT`, but texts in the database
     std::string number = {};   // numbers, but nothing like that in the database

@@ -1,4 +1,4 @@
-// Requests on the rows of tables.
+// The executors of the requests on the rows of tables.
 #pragma once
 
 #include "messages/m-db/requests.h"

@@ -20,17 +20,17 @@ struct TINDEPENDENTKIND {
 
 using MakeAnswer = std::function<std::unique_ptr<m::CTRANSSTATUS>()>;
 
-// Does the work on a new thread, and sends what it gives. When it raises something, or no thread can be made, that is reported
-// and `failure` gives the answer. Both hold copies of what they need.
+// Calls `work` on a new thread, and sends the answer that it returns. If it throws an exception, or no thread can be created,
+// this is reported, and `failure` makes the answer. Both functions must hold copies of what they need.
 void Answer_Independently(const TINDEPENDENTKIND& kind, std::uint32_t priority, MakeAnswer work, MakeAnswer failure);
 
-// Opens a connection to the database, once, and gives the result of the action on it. Else the reason why there is none:
-// `OBJECT_NOT_FOUND` for an unknown database and while the process is not active, `QLN_OFF`, `DATABASE_OPEN_ERROR`; and
-// `OTHER_ERROR` after an exception, which is reported.
+// Opens a connection to the database, with one attempt, and returns the result of the action on it. Without a connection, the
+// result is `OBJECT_NOT_FOUND` for an unknown database and while the process is not active, else `QLN_OFF` or
+// `DATABASE_OPEN_ERROR`. It is `OTHER_ERROR` after an exception, which is reported.
 mess32::TRESULTCODE Independent_Test(const TINDEPENDENTKIND& kind, std::uint32_t database_id,
                                      const std::function<mess32::TRESULTCODE(OwnConnection&)>& action);
 
-// A success for `OK`, else an error.
+// Makes the answer: a success for `OK`, else an error.
 template <class Status>
 std::unique_ptr<Status> Independent_Answer(std::int32_t transaction_id, mess32::TRESULTCODE result) {
     using enum mess32::TTRANSSTATUS;

@@ -1,17 +1,19 @@
-// The kernel takes definitions back. Requests under way, and open handles, finish with the definitions that they have.
+// Handles the kernel's notices that a definition is withdrawn or deleted. Requests that are being executed, and open handles,
+// continue with the definitions that they have.
 //
-// On the message-processing thread. An id that nobody has is logged, and nothing is answered.
+// Only the message-processing thread calls these functions. An unknown id is logged. There are no answers.
 #pragma once
 
 #include "messages/m-o/notices.h"
 
 namespace utility {
 
-// A withdrawn structure is forgotten, and closed towards the kernel. Its tables stay, but have no columns until it is defined
-// again. No other status means anything here.
+// Removes a structure that is withdrawn, and reports it to the kernel as closed. Its tables stay, but have no columns until it
+// is defined again. A notice with any other status is ignored.
 void Handle_New_Status(const m::o::CNEWSTATUS& notice);
 
-// A deleted table is forgotten, and its triggers are told. A deleted database stays known, but keeps no connection for good.
+// Removes a table that is deleted, and tells its triggers. A database that is deleted stays known, but no longer has permanent
+// connections.
 void Handle_Object_Delete(const m::o::COBJECTDELETE& notice);
 
 } // namespace utility

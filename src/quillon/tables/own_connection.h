@@ -3,8 +3,8 @@
 //     OwnConnection own(*database, "Periodic delete ", "<Periodic delete>");
 //     if (own.open()) ExecDirect(text, own.con, own.caller());
 //
-// It stands in no registry: no request gets it, it counts against no limit, no watchdog sees it, and its session works for no
-// client.
+// The connection is in no registry: no request gets it, it does not count towards any limit, no watchdog checks it, and its
+// session works for no client.
 #pragma once
 
 #include <memory>
@@ -18,8 +18,8 @@ namespace utility {
 
 class OwnConnection final : public nrstruct_sql::TWORKERCONTEXT {
 public:
-    // Closed, with the settings that the database has now. Its session's name is `session` and the data source; `purpose` says
-    // in reports what it is for.
+    // The connection is closed at first, and has the current settings of the database. The name of its session is `session`
+    // followed by the data source. `purpose` says in reports what the connection is for.
     OwnConnection(TDBDETAIL& its_database, std::string_view session, std::string purpose);
     ~OwnConnection(); // closes
     OwnConnection(const OwnConnection&) = delete;
@@ -29,12 +29,12 @@ public:
     const std::shared_ptr<const TDBDEFINITION> definition;
     nrstruct_sql::TDBCONNECTION con;
 
-    // One attempt; a failure is reported.
+    // Opens the connection, with one attempt. A failure is reported.
     bool open();
 
     nrstruct_sql::Caller caller() { return {.context = this}; }
 
-    // Whether it was found broken. It is opened again only the first time.
+    // Whether the connection was found broken. It is opened again only the first time.
     bool was_broken() const { return was_broken_; }
 
     // --- for the SQL layer

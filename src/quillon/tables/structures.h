@@ -1,12 +1,12 @@
-// The structures that the kernel defines: the columns of tables.
+// Handles the messages by which the kernel defines structures. A structure lists the columns of a table.
 #pragma once
 
 #include "messages/m-d/structures.h"
 
 namespace utility {
 
-// A new structure, or a new definition of a known one. The tables that have it derive the positions of their columns anew, and
-// whoever shows any table is refreshed. On the message-processing thread.
+// The message defines a new structure, or changes a known one. For the tables with this structure, the positions of the columns
+// are determined again. The browsers of all tables are refreshed. Only the message-processing thread calls this.
 void Handle_Struct_Msg(const m::d::CSTRUCTMSG& message);
 
 } // namespace utility

@@ -1,12 +1,12 @@
-// Which columns a table really has. It need not be a configured one: only its database is asked.
+// Answers the question which columns a table has in its database. The table need not be configured: only the database is asked.
 #pragma once
 
 #include "messages/m-db/requests.h"
 
 namespace utility {
 
-// Answered once, from the thread "infotask": with the columns that a structure could have, each with its kind; with "BAD_TABLE"
-// when the database names none at all; or as independent_test.h says.
+// Sends one answer, from the thread "infotask". It lists the columns that a structure could have, each with its kind. It is
+// "BAD_TABLE" if the database names no column at all. For other failures see independent_test.h.
 void Handle_Table_Def_Request(const m::db::CDB_GETTABLEDEFMSG& request);
 
 } // namespace utility

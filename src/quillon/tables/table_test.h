@@ -1,12 +1,12 @@
-// Tests of what is configured against what is there: whether a database opens, whether it has a table, whether the table's
-// columns fit its structure, and whether a row can be read.
+// Tests whether the configuration fits the databases: whether a database can be opened, whether it has a table, whether the
+// table's columns fit its structure, and whether a row can be read.
 #pragma once
 
 #include "messages/m-db/requests.h"
 
 namespace utility {
 
-// Answered once, from the thread "testtask".
+// Sends one answer, from the thread "testtask".
 //
 // A table passes when it can be read, also when it is empty; the columns that do not fit are in the report. A database passes
 // when it opens. On request all its tables are tested, each on a new connection, and those with an error or with anything in

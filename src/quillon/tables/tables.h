@@ -1,4 +1,4 @@
-// The tables that the kernel defines.
+// Handles the messages by which the kernel defines tables.
 #pragma once
 
 #include <cstddef>
@@ -8,12 +8,13 @@
 
 namespace utility {
 
-// A new table, or a new definition of a known one. One with a time depth is registered for the periodic delete of its old rows.
-// A definition is never refused: what is wrong in it is logged and left out. On the message-processing thread.
+// The message defines a new table, or changes a known one. If the table has a time depth, the periodic delete removes its old
+// rows from now on. A definition is never refused: a part that is wrong is logged and left out. Only the message-processing
+// thread calls this.
 void Handle_Table_Msg(const m::d::CDB_TABLEMSG& message);
 
-// Derives the positions of the key, optional and not-null columns, for a structure with so many columns. Lists that have
-// changed are logged on request.
+// Determines the positions of the key, optional and not-null columns, for a structure with `column_count` columns. Lists that
+// have changed are logged on request.
 enum class ReportChanges : bool { no, yes };
 void Set_Table_Indexes(TTABLEDEFINITION& definition, std::size_t column_count, ReportChanges report);
 

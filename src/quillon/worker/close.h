@@ -1,4 +1,4 @@
-// The end of a handle.
+// Closes a handle that a client has opened.
 #pragma once
 
 #include <cstdint>
@@ -7,9 +7,10 @@
 
 namespace utility {
 
-// On the thread of the handle's connection. With a database transaction, whatever works in it ends, too, and what was not
-// committed is taken back. A handle that works in one stays registered until then, but has no statement any more. Whoever shows
-// a table that the handle has changed is refreshed.
+// Call this on the thread of the handle's connection. If the handle is a database transaction, all handles that work in it are
+// closed, too, and changes that were not committed are rolled back. If the handle works in a database transaction, it loses its
+// statement now, but stays registered until that transaction ends. Browsers that show a table which the handle has changed are
+// refreshed.
 //
 // `is_traced` is false for a handle that an executor has opened for its own request.
 void Close_Transaction(WorkerConnection& worker, std::int32_t handle_id, bool is_traced);

@@ -1,4 +1,5 @@
-// The connection from its worker's side: how it is opened, kept usable and repaired, and for whom its session works.
+// The database connection as its worker thread uses it: this unit opens, checks and repairs the connection, and tells the
+// session for which client it works.
 //
 // Everything here runs on the worker's thread. Executors use it through `Worker` (worker.h).
 #pragma once
@@ -51,56 +52,60 @@ public:
 
     // --- for requests
 
-    // Opens a connection that was never open, and repairs one that has been closed. Not that of a database transaction: its
-    // beginning is what opens that.
+    // Opens a connection that was never open, and repairs one that has been closed. The connection of a database transaction is
+    // opened by `is_ready_for_transaction` instead.
     Readiness make_ready();
-    // The same for a request on a handle. False when the connection stays closed, and when it is no longer the one in which the
-    // handle's database transaction has worked.
+    // Does the same for a request on a handle. Returns false when the connection stays closed, and when the session in which
+    // the handle's database transaction has worked is lost.
     bool is_ready_for(TOPENHANDLE& handle);
-    // The same for the beginning of a database transaction, which has nothing to lose yet.
+    // Does the same for a request that begins a database transaction, which has no work to lose yet.
     bool is_ready_for_transaction();
 
-    // The session works for this client from now on. Before the first statement of every request; the id is for traces.
+    // From now on, the session works for this client. Call this before the first statement of every request. The handle's id is
+    // for traces.
     void set_context(TCONTEXTKIND kind, std::int32_t handle_id, const m::db::TOWNER& owner);
-    // With its handle, the SQL layer also learns whether the rest of the request may only read.
+    // Does the same for the client of a handle. The SQL layer also learns whether the rest of the request may only read.
     void set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle);
 
-    // For the operations of the SQL layer, which repair a broken connection through it, once in a request. The connection of a
-    // database transaction is not repaired.
+    // The argument for operations of the SQL layer. Through it they repair a broken connection, at most once in a request. The
+    // connection of a database transaction is not repaired.
     nrstruct_sql::Caller caller() { return {.context = this, .debug_message = sends_debug_, .requester = requester_}; }
-    // Whether a step that was interrupted by a repair starts again; true at the beginning of each request. It never does once
-    // the request has written something, which is gone with the lost session.
+    // Whether an operation may start again after a repair has interrupted it. This is true at the beginning of each request. If
+    // the request has already written something, the operation never starts again, because those changes are lost with the old
+    // session.
     bool Retry = true;
     // Whether a repair was tried since the request's statements have begun.
     bool is_repaired() const { return Reopened; }
 
-    // For the database's trace and, when the request asks for error texts, for the requester.
+    // Writes a text to the database's trace and, when the request asks for error texts, sends it to the requester.
     void trace(std::string_view text) const;
 
     // --- for the thread
 
-    // Waits while the database is switched off or, with the option /DBSH, the process is standby; a single attempt fails then.
-    // The text says in reports for whom the connection is opened.
+    // Opens the connection. While the database is switched off, or the process is standby and has the option /DBSH, this waits;
+    // with a single attempt it fails instead. The text says in reports for whom the connection is opened.
     bool Connect_With_Retries(Attempts attempts, std::string_view text);
 
-    // Before each request, and with null while there is none: when the database has got another data source or user since the
-    // login, logs in anew. A database transaction that has begun ends where it is first, and so do requests that came before.
+    // Call this before each request, and with null while there is none. If the database has got another data source or user
+    // since the login, the connection logs in again. A database transaction that has begun is finished on the old session
+    // first, and so are requests that were sent before the change.
     void Follow_Database(const TMSGQUEUEEL* request);
 
-    // A closed connection of a database that is switched off. What is asked of it, `refuse_off` answers with `QLN_OFF`; a
-    // handle that is to be closed is closed.
+    // Whether the connection is closed and its database is switched off. `refuse_off` answers a request then with `QLN_OFF`, or
+    // closes the handle if the request is to close one.
     bool is_off() const;
     void refuse_off(const TMSGQUEUEEL& request);
 
-    // When another worker of the database had to repair its connection: looks at this one, too. `is_idle`: no request is about
-    // to be executed.
+    // Checks this connection after another worker of the database had to repair its own. `is_idle` says that no request is
+    // about to be executed.
     void Recheck_Connection(bool is_idle);
 
-    // The sign of life that keeps an idle connection open, unless it would cost somebody a result.
+    // Executes a small statement that keeps an idle connection open, unless this would end a result that somebody may still
+    // read.
     void EmptyOperation();
 
-    // After every request: repairs a connection that proved broken, ends a transaction that nobody has begun on purpose, and
-    // makes the connection available to others.
+    // Call this after every request. It repairs a connection that is broken, ends a transaction that the database has begun by
+    // itself, and makes the connection available to others.
     void After_Request();
 
     // --- for the SQL layer
@@ -111,7 +116,7 @@ public:
 protected:
     ~WorkerConnection() = default;
 
-    // The next request: from now on a broken connection can be repaired again.
+    // Begins the next request: from now on, a broken connection can be repaired again.
     void begin_request(const TREQUESTFIELDS& fields);
 
 private:
@@ -155,8 +160,8 @@ private:
     bool has_ended_transaction_ = false;                    // since the client's database transaction was opened
 };
 
-// Reads the columns of a handle's table anew when they were read with another login than the connection has. False, with the
-// reason as the thread's last SQL error, when the database cannot say them. The tables fill the slot at start.
+// Reads the columns of a handle's table again when they were read with another login than the connection has now. Returns false
+// when the database cannot name them; the thread's last SQL error says why. The folder `tables/` sets this function at start.
 inline bool (*renew_columns)(WorkerConnection& worker, TOPENHANDLE& handle) = nullptr;
 
 } // namespace utility

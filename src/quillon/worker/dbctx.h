@@ -1,7 +1,8 @@
-// The contexts of clients: named parameters that the database sessions carry while they work for them (session_context.h).
+// Keeps the contexts of clients. A context is a set of named parameters that a client declares; each database session carries
+// them while it works for this client (session_context.h).
 //
-// The first declaration of an owner begins a transaction, and the context lives as long as that. Later ones stand outside of
-// transactions and change the parameters. Nobody is answered, and nobody waits for a worker.
+// An owner's first declaration begins a message transaction, and the context exists until that transaction ends. Later
+// declarations come outside of transactions, and change the parameters. A declaration gets no answer, and waits for no worker.
 #pragma once
 
 #include <memory>
@@ -12,11 +13,11 @@
 
 namespace dbctx {
 
-// On the message-processing thread. A declaration that breaks the rule above is logged and changes nothing; a transaction that
-// it has begun is aborted through the channel that it came by.
+// Handles a declaration. Only the message-processing thread calls this. A declaration that breaks the rule above is logged and
+// changes nothing. If it has begun a transaction, this is aborted through the channel by which it came.
 void Handle_Set_Params(const unicom::TCOMCHANNELHANDLE& channel, const m::db::CDBCTX_SETPARAMS& declaration);
 
-// From any thread; null when the owner has none. Names are in capitals.
+// The context of an owner, with the names in capitals; null when the owner has none. Any thread may call this.
 std::shared_ptr<const utility::TCLIENTCONTEXT> Find_Context(const m::db::TOWNER& owner);
 
 } // namespace dbctx

@@ -1,4 +1,5 @@
-// Requests that end what others have opened, and the beginning of a database transaction.
+// The executors of the requests that begin a database transaction, close a handle, free a statement, switch a browser's
+// automatic refresh on or off, or close the connection of a standby process.
 #pragma once
 
 namespace utility {

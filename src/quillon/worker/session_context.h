@@ -1,4 +1,4 @@
-// On whose behalf a database session works.
+// Tells the database session for which client it works.
 //
 // A client can declare named parameters for its work, its context. Before an operation the worker writes those of the
 // operation's owner into the table `process_params_table` of its session, where triggers, views and procedures of the database
@@ -16,7 +16,7 @@
 
 namespace utility {
 
-// What is going to be done in the session. The first ones come from the worker itself, those that begin with PG from browsers
+// What the session is going to do. The first values are for the worker's own work. Those that begin with PG are for browsers
 // and page connections.
 ENUMERATION(TCONTEXTKIND, std::uint8_t, UNDEF, INTERNAL_INIT, ERR_HND, ERR_HND_CS, ROLLBACK, TRANS_CLOSE, PG_INITIALIZE,
             DB_CONNECT, PG_CONNECT, SQL_CONNECT, SQL_CONNECT_CS, SQL_SELECT, SQL_SELECT_CS, DB_TRANS_OPEN, DBS_READ, DBS_INSERT,
@@ -42,11 +42,11 @@ struct ContextCategories {
 inline ContextCategories context_categories;
 void Register_Context_Categories();
 
-// What one worker knows of that table in its session.
+// What one worker knows about the table `process_params_table` of its session.
 class SessionContext {
 public:
-    // Writes the owner's parameters, unless they are there already. A failure is logged, and the operation goes on. The handle
-    // is for the trace.
+    // Writes the owner's parameters into the table, unless they are there already. A failure is logged, and the operation
+    // continues. The handle is for the trace.
     void Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner);
 
     const m::db::TOWNER& owner() const { return owner_; }

@@ -1,12 +1,14 @@
-// With the start option /DBSH only the active process has sessions in the databases.
+// Closes a connection while this process is standby. This is for the start option /DBSH, with which only the active process has
+// sessions in the databases.
 #pragma once
 
 #include "quillon/worker/connection.h"
 
 namespace utility {
 
-// On the connection's thread, which stays here until the process is active again and has tried to open the connection anew.
-// What was not committed is lost, unless it has been reported as done. Does nothing when the process is active already.
+// Call this on the connection's thread. It returns when the process is active again and has tried to open the connection again.
+// Changes that were not committed are lost, except those that have been answered as done. When the process is active already,
+// this does nothing.
 void Go_Standby(WorkerConnection& worker);
 
 } // namespace utility

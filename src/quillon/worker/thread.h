@@ -1,4 +1,4 @@
-// The thread of a connection: it opens the connection, serves its queue, and ends with it.
+// The worker thread of a connection: it opens the connection, executes the requests in its queue, and ends together with it.
 #pragma once
 
 #include <cstdint>
@@ -14,12 +14,12 @@ enum class FirstConnect : bool {
     by_first_request, // which is told when the connection cannot be opened
 };
 
-// Starts the thread "tdb_task"; nobody needs to wait for it. The connection is in its database's registry before that, and
-// leaves it when the thread ends: after an idle time, when the database is switched off, or in the state `DIE`. What then waits
-// is answered with `QLN_OFF`.
+// Starts the thread "tdb_task"; nobody needs to wait for it. The connection must be in its database's registry before that. The
+// thread removes it from there when it ends: after an idle time, when the database is switched off, or in the state `DIE`.
+// Requests that still wait then are answered with `QLN_OFF`.
 platform::Thread Start_Worker(std::shared_ptr<TCONDETAIL> worker, FirstConnect first_connect);
 
-// For how many milliseconds the thread waits for a request before it looks after its connection.
+// For how many milliseconds the thread waits for a request before it checks its connection.
 std::int32_t Wait_Time(const TCONDETAIL& worker);
 
 } // namespace utility

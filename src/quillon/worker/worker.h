@@ -1,4 +1,4 @@
-// The worker's thread, as the executors of requests see it.
+// What the executor of a request works with: the request, its handle, the database connection, and the ways to answer.
 //
 //     void Exec_Sql_Exec_Direct(Worker& worker, const m::db::CSQL_EXECDIRECT& request, TMSGQUEUEEL&) {
 //         TOPENHANDLE* const handle = worker.handle();
@@ -13,9 +13,10 @@
 //         worker.answer(std::move(answer));
 //     }
 //
-// Before an executor runs, the thread has set what all begin with: the request's comment, no SQL error, the operation's first
-// position. It also sees to the one answer: a request whose executor has raised something, or has returned without a word, gets
-// its class's failure answer with `OTHER_ERROR`. An exception also takes back what an auto-commit connection has not committed.
+// Before an executor runs, the thread has set the request's comment and the operation's first position, and has cleared the
+// last SQL error. The thread also makes sure that there is exactly one answer. If the executor throws an exception or returns
+// without an answer, the request gets the failure answer of its class with `OTHER_ERROR`. After an exception, changes on an
+// auto-commit connection that were not committed are rolled back.
 #pragma once
 
 #include <cstdint>
@@ -39,19 +40,19 @@ public:
 
     const TMSGQUEUEEL& request() const { return *request_; }
 
-    // The open handle that it names. Null when that was closed after the request had been queued.
+    // The open handle that the request names. Null when the handle was closed after the request had been queued.
     TOPENHANDLE* handle() const;
 
-    // Opens a handle on the connection, whose id is the handle's `dbTransId` (0 for an independent one). One that has its id on
-    // this connection ends, and leaves its table to others. Null when the handle's id belongs to another connection or to a
-    // database transaction: `OBJECT_ALLREADY_EXIST`.
+    // Opens a handle on the connection, whose id is the handle's `dbTransId` (0 for an independent one). If a handle with the
+    // same id is open on this connection, the new one replaces it. Returns null when the id belongs to another connection or to
+    // a database transaction; the executor then refuses the request with `OBJECT_ALLREADY_EXIST`.
     TOPENHANDLE* open_handle(const THANDLEFACTS& facts);
 
     void at(std::uint8_t position) const { con.utility_position = position; }
 
     // --- its answer; the first one counts
 
-    // To the kernel, at the request's priority.
+    // Sends the answer to the kernel, with the request's priority.
     void answer(std::unique_ptr<m::CMESSAGE> message);
     void answer(Answer answer);
     // By the failure answer of its class, which may be none; the short form has the thread's last SQL error.

@@ -1,6 +1,6 @@
-// One value in the form that ODBC reads and writes, and the one conversion each way between it and a system value.
+// One value in the form that ODBC reads and writes, and its conversion to and from the system's own values.
 //
-// Fetch buffers and parameter buffers hand out their values as such elements.
+// Fetch buffers and parameter buffers return their values as such elements.
 #pragma once
 
 #include <cstddef>
@@ -15,7 +15,7 @@
 
 namespace nrstruct_sql {
 
-// How a parameter is spelled, where its own form would mean another value in the column that it is for.
+// How a parameter is written as a text. This is needed where its own form would mean another value in its column.
 enum class Spelling : std::uint8_t {
     none,
     plain,
@@ -39,19 +39,20 @@ struct BufferElement {
     std::int64_t integer() const;
     void set_integer(std::int64_t number) const; // a range error when the form is too narrow
 
-    // A text as UTF-8; of one that is too long, the whole characters that fit. Raises a failure for bytes that are no text.
+    // The text as UTF-8. If it was cut, only the complete characters are returned. Throws an exception for bytes that are no
+    // valid text.
     std::string text() const;
-    // The very bytes, where the value has come as an 8-bit text and was not cut.
+    // The original bytes, if the value has come as an 8-bit text and was not cut.
     std::optional<std::string_view> spelling() const;
 };
 
-// How a connection wants values of a kind.
+// The form in which values of a kind are fetched from this driver.
 BufferForm Buffer_Form(global::TCOLUMNKIND kind, const DriverFacts& driver);
 
-// The same for parameters.
+// The form in which values of a kind are sent to this driver as parameters.
 BufferForm Parameter_Form(global::TCOLUMNKIND kind, const DriverFacts& driver);
 
-// The units of a form that hold any text of so many UTF-16 units, and a NUL.
+// The number of units that a buffer of this form needs for any text of `length` UTF-16 units and a NUL.
 constexpr std::size_t Text_Room(const BufferForm& form, std::size_t length) {
     return form.c_type == SQL_C_CHAR ? 3 * length + 4 : length + 1;
 }
@@ -62,21 +63,24 @@ constexpr int Binding_Place(global::TCOLUMNKIND kind) {
     return kind == TIMA ? 1 : kind == REAL || kind == TIMR ? 2 : kind == TEXT ? 3 : 0;
 }
 
-// A value without `VALID` becomes NULL. Raises a failure for what the element cannot hold, and leaves it as it was: a valid
-// value of another kind (none is converted), a time outside the calendar, a text that is too long, no UTF-8 or one that
-// the driver would cut, a real that is no number where the database would store 0.
+// Writes a value into the element. A value without `VALID` becomes NULL. Throws an exception for a value that the element
+// cannot hold, and leaves the element unchanged then. This can be a valid value of another kind (there is no conversion), a
+// time outside of the calendar, or a real number that is infinite or NaN where the database would store 0. It can also be a
+// text that is too long, is no valid UTF-8, or would be cut by the driver.
 void put_value(const BufferElement& element, const global::TUNIVALELEM& value, const TDBCONNECTION& connection);
 
 enum class NullText : bool { not_valid, valid };
 
-// A NULL is a value of the element's kind without `VALID`; `null_text` says whether that holds for texts, too. Raises a failure
-// for what the system cannot hold: an integer beyond 32 bits, a Boolean that is none, a time outside the calendar, a text that
-// spells no value of the kind. A real number loses its fraction as an integer.
+// Reads the value of the element. A NULL becomes a value of the element's kind without `VALID`; `null_text` says whether this
+// is also so for texts. A real number that is read as an integer loses its fraction. Throws an exception for a value that the
+// system cannot hold: an integer beyond 32 bits, a Boolean that is neither true nor false, a time outside of the calendar, or a
+// text that cannot be read as a value of the kind.
 global::TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const TDBCONNECTION& connection,
                              NullText null_text);
 
-// Whether `value`, which was made of the element, would be written as the same again. Not so a text that was cut, a real that
-// is no number or has lost its fraction, and a time that is finer than the system's or that the local clock skips.
+// Whether `value`, which was read from the element, would be written as the same value again. This is false for a text that was
+// cut, and for a real number that is infinite or NaN or has lost its fraction. It is also false for a time that is more precise
+// than the system's times, or that local time skips.
 bool is_whole(const BufferElement& element, const global::TUNIVALELEM& value, const TDBCONNECTION& connection);
 
 } // namespace nrstruct_sql

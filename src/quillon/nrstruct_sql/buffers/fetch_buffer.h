@@ -21,26 +21,29 @@ namespace nrstruct_sql {
 // may move: its memory stays where it is.
 class CFETCHDATA {
 public:
-    // Every row is NULL until a fetch has filled it, and a buffer that is never bound stays so. `text_length` is the most that
-    // is read of a text, in UTF-16 units: below 1 it is `Text_Length()`, and 65,535 is the most, or less where so many rows
-    // would need 2 GB, which drivers cannot count. Who names the driver gets the memory that binding will need at once. With
-    // `starts_short`, for a result of which each rowset can be fetched again, texts get little room at first; see `make_room`.
+    // Every row is NULL until a fetch has filled it, so a buffer that is never bound stays NULL. `text_length` is the most that
+    // is read of a text, in UTF-16 units. Below 1 it means `Text_Length()`. The maximum is 65,535, or less if that many rows
+    // would need 2 GB, which drivers cannot count. With a `driver`, the constructor allocates the memory that binding will
+    // need. With `starts_short`, texts get little room at first (see `make_room`); this is for a result whose rowsets can be
+    // fetched again.
     CFETCHDATA(global::TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length = 0, const DriverFacts& driver = {},
                bool starts_short = false);
 
     global::TCOLUMNKIND kind() const { return kind_; }
     std::int32_t rows() const { return rows_; }
 
-    // After a fetch. True when a text needed more room: the buffer is bound anew, and the rowset must be fetched again.
+    // Call this after a fetch. It returns true when a text needed more room. Then the buffer has been bound again, and the
+    // rowset must be fetched again.
     bool make_room(const Statement& statement);
 
-    // The value of a row, from 1 on; a range error for any other.
+    // The value of a row. Rows count from 1; throws a range error for a row that does not exist.
     BufferElement row(std::int32_t number) const;
 
-    // Binds all rows to a result column of an executed statement. Where the column's own type does not suit the kind, the
-    // values come as reals or spelled, and are converted when they are read: drivers would make something up.
+    // Binds all rows to a result column of an executed statement. If the column's own type does not suit the kind, the values
+    // are fetched as real numbers or as texts, and converted when they are read. The driver's own conversion could return a
+    // wrong value.
     SQLRETURN bind(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);
-    // The same after the statement has been executed again; asks nothing of the driver unless the type has changed.
+    // Does the same after the statement has been executed again. The buffer is bound again only if the type has changed.
     SQLRETURN bind_again(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);
 
 private:
@@ -75,13 +78,13 @@ struct FetchColumn {
 };
 
 // Makes a buffer and binds it to a result column of an executed statement. A failure sets the connection's last error text.
-// After a repair the operation starts again at its allocation.
+// After a repair, the operation starts again by allocating its statement.
 std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, const Statement& statement,
                                                  const FetchColumn& column);
 
-// Fetches the next rowset into the bound buffers; the driver keeps both addresses until the next call. SQL_NO_DATA behind the
-// last row. A row that the driver could not read is an SQL_ERROR, since the buffers still hold there what an earlier one has
-// left.
+// Fetches the next rowset into the bound buffers. The driver keeps the addresses of `rows` and `row_statuses` until the next
+// call. Returns SQL_NO_DATA after the last row. If the driver could not read one of the rows, the result is SQL_ERROR, because
+// the buffers still contain the values of an earlier row there.
 SQLRETURN Fetch_Next_Rowset(const TDBCONNECTION& connection, const Statement& statement, SQLULEN& rows,
                             std::span<SQLUSMALLINT> row_statuses);
 

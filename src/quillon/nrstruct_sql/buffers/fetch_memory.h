@@ -1,8 +1,8 @@
-// The memory of fetch buffers.
+// Provides the memory of fetch buffers, and uses it again for later ones.
 //
-// A text column has room for a thousand long texts and mostly gets a few short ones. For a small result, the system would take
-// longer to hand out the pages than the database takes to answer. So each thread keeps what its last columns have hardly used,
-// up to 256 KB in all.
+// A text column has room for a thousand long texts, but mostly gets a few short ones. For a small result, the operating system
+// would take longer to provide new memory than the database takes to answer. So each thread keeps the memory that its last
+// columns have hardly used, up to 256 KB in all.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +12,7 @@
 
 namespace nrstruct_sql {
 
-// Indicators and values of so many rows. Values are left as they were; all rows are NULL.
+// The indicators and values of a column's rows. At first all rows are NULL; the values are not cleared.
 class FetchMemory {
 public:
     FetchMemory(std::size_t rows, std::size_t row_size);

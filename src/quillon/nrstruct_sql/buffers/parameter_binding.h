@@ -1,4 +1,4 @@
-// Binding the values of a record to the parameter markers of a statement.
+// Binds the values of a record to the parameter markers of a statement.
 #pragma once
 
 #include <cstdint>
@@ -15,9 +15,9 @@ struct InputParameters {
     SQLUSMALLINT first_number = 1;   // of the parameters of the statement
 };
 
-// Puts the values into the buffers, and binds those that need it. Without buffers it makes them; the caller keeps them with the
-// statement, and drops them with it. A failure is reported. After it there are no buffers, unless their number was wrong, and
-// the statement must not be executed until it is bound again.
+// Puts the values into the buffers, and binds those that need it. If there are no buffers yet, this function makes them. The
+// caller must keep them as long as the statement. A failure is reported, and the statement must not be executed until it is
+// bound again. After a failure there are no buffers, except when only their number was wrong.
 bool BindInParams(Parameters& parameters, const InputParameters& input, const Operation& operation, const Statement& statement);
 
 } // namespace nrstruct_sql

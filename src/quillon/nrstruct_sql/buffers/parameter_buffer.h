@@ -13,7 +13,7 @@
 
 namespace nrstruct_sql {
 
-// As what a parameter is announced to the database.
+// How a parameter is declared to the database.
 struct ParameterType {
     SQLSMALLINT sql_type;
     SQLULEN column_size; // 0 for a text: as large as its buffer
@@ -24,28 +24,28 @@ inline ParameterType Parameter_Type_Of(global::TCOLUMNKIND kind) {
     return {form.sql_type, form.column_size, form.decimal_digits};
 }
 
-// NULL at first. The driver reads and writes a bound buffer whenever its statement is executed, so it neither moves nor copies
-// and must live until the statement is freed or bound to another.
+// The buffer of one parameter. It is NULL at first. The driver reads and writes a bound buffer whenever its statement is
+// executed. So the buffer cannot be moved or copied, and must exist until the statement is freed or bound to another buffer.
 class DINFO {
 public:
     DINFO() = default;
     DINFO(const DINFO&) = delete;
     DINFO& operator=(const DINFO&) = delete;
 
-    // The value, as one of this kind.
+    // The value in the buffer, read as one of this kind.
     BufferElement element(global::TCOLUMNKIND kind);
 
-    // From the next value on, all kinds travel spelled. To be called before the buffer is bound.
+    // From the next value on, values of all kinds are sent as texts. Call this before the buffer is bound.
     void spell_values(Spelling spelling = Spelling::plain) { spelling_ = spelling; }
 
-    // Makes room for texts of so many UTF-16 units, `Text_Length()` at least.
+    // Makes room for texts of `length` UTF-16 units, and at least for `Text_Length()`.
     void Alloc_Text_Buffer(std::size_t length = 0);
 
-    // Whether the driver does not know where the value lies, or what it is: it was never bound, or for a value of another kind,
-    // or a longer text has needed more room since.
+    // Whether the buffer must be bound before the next execution. This is so if it was never bound, if it was bound for a value
+    // of another kind, or if a longer text has needed more room since.
     bool needs_binding(global::TCOLUMNKIND kind);
 
-    // Binds the value as it lies here. `number` counts the parameters of the statement from 1 on.
+    // Binds the buffer to a parameter of the statement. `number` counts the parameters from 1.
     SQLRETURN bind(const Statement& statement, global::TCOLUMNKIND kind, SQLUSMALLINT number, SQLSMALLINT direction,
                    const ParameterType& type);
 
@@ -64,10 +64,11 @@ private:
     global::TCOLUMNKIND bound_kind_ = {};
 };
 
-// One for each parameter of a statement. The vector may move, but not grow.
+// The buffers of all parameters of a statement. The vector may be moved, but must not grow.
 using Parameters = std::vector<DINFO>;
 
-// Puts a value into the buffer of a parameter of this kind. Fails as `put_value` does, but there is room for any text.
+// Puts a value into the buffer of a parameter of this kind. Throws the same exceptions as `put_value`, but there is room for
+// any text.
 void Value_To_Param_Buffer(global::TCOLUMNKIND kind, const global::TUNIVALELEM& value, DINFO& buffer,
                            const TDBCONNECTION& connection);
 inline void Value_To_Param_Buffer(global::TCOLUMNKIND kind, const global::TUNIVAL& value, DINFO& buffer,

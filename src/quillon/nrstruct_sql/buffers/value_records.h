@@ -1,4 +1,4 @@
-// The records in which requests hand values to the table operations and get them back.
+// The records in which requests pass values to the table operations and get values back.
 #pragma once
 
 #include <array>
@@ -9,8 +9,8 @@
 
 namespace nrstruct_sql {
 
-// What a page read has delivered, and what a browser keeps of it until the next page command. The value is a record with the
-// rows of the page once a read has succeeded.
+// The result of a page read, which a browser keeps until the next page command. After a successful read, `page` is a record
+// with the rows of the page.
 struct TPAGESTATE {
     std::int32_t total_rows = 0; // 0 also before the first read
     std::int32_t rows_before = 0;
@@ -27,8 +27,8 @@ inline constexpr std::int32_t most_keys = 16;
 
 using TKEYVALUES = std::array<global::TUNIVAL, most_keys>;
 
-// The rows that an operation means: those with these key values or, without the key mode, those that a condition text of the
-// requester selects. Only the first `count` entries mean something.
+// Which rows an operation works on. In the key mode, these are the rows with these key values. Otherwise, a condition text of
+// the requester selects them. Only the first `count` entries of the arrays are used.
 struct TCONDITION {
     bool key_mode = false;
     std::int32_t count = 0;
@@ -37,7 +37,7 @@ struct TCONDITION {
     std::array<bool, most_keys> is_used = {}; // whether a key takes part in the condition
 };
 
-// What became of one row of a write over several rows: the database's error number, 0 for none, and its text.
+// The result for one row in a write of several rows: the database's error number (0: none) and its error text.
 struct TROWERROR {
     std::int32_t code = 0;
     std::string text;

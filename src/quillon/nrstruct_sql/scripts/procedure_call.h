@@ -1,4 +1,4 @@
-// Stored procedures, and any other text that is executed for many rows of values.
+// Calls stored procedures, and executes any other text for many rows of values.
 #pragma once
 
 #include <string_view>
@@ -13,9 +13,9 @@ namespace nrstruct_sql {
 // the time of the execution. A cell of a kind that no column has goes in as NULL or 0, and comes back as a cell without `VALID`
 // of its parameter's kind.
 //
-// A failure is reported. It takes back what all rows have changed, where the connection commits by itself, but not what the
-// record has received. Only the allocation and the preparation are repaired. A text that is no UTF-8 or has U+0000 raises a
-// failure, as `SqlText` does, before anything else is done.
+// A failure is reported. If the connection commits by itself, the changes of all rows are rolled back, but the outputs that are
+// already in the record stay. The connection is repaired only if the allocation or the preparation fails. Throws an exception
+// for a text that is no valid UTF-8 or contains U+0000, as `SqlText` does, before anything else is done.
 bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& connection, const Caller& caller);
 
 } // namespace nrstruct_sql

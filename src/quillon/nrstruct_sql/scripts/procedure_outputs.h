@@ -1,8 +1,9 @@
-// The outputs of a procedure, for a driver that `misplaces_outputs`.
+// Reads the output parameters of a procedure, for a driver that `misplaces_outputs`.
 //
-// That driver writes times beyond their buffer and texts in the wrong encoding, delivers no NULL, and gives the first output to
-// the first marker that may take one, even to that of an input. But the server sends the outputs as a result of one row, named
-// after the procedure. So all parameters are bound as inputs, and that row is read like any other.
+// Such a driver writes times beyond the end of their buffer and texts in the wrong encoding, and returns no NULL. It assigns
+// the first output to the first marker that may be an output, even if the parameter is an input. But the server sends the
+// outputs as a result of one row, with the name of the procedure. So all parameters are bound as inputs, and this row is read
+// like any other.
 #pragma once
 
 #include <cstddef>
@@ -21,11 +22,11 @@ public:
     // The text as the script wrote it, and the kinds of its parameters.
     OutputResult(std::string_view text, std::vector<global::TCOLUMNKIND> kinds);
 
-    // Reads the current result of the statement, if it is that of the outputs; what an earlier one has left is forgotten then.
+    // Reads the current result of the statement, if it contains the outputs. Outputs of an earlier result are dropped then.
     SQLRETURN look_at(const TDBCONNECTION& connection, const Statement& statement);
 
-    // After the last result: the outputs, each with the place of its parameter. Raises a failure for a value that the system
-    // cannot hold, and when the text does not say which markers they belong to.
+    // Returns the outputs, each with the place of its parameter. Call this after the last result. Throws an exception for a
+    // value that the system cannot hold, and if the text does not say to which markers the outputs belong.
     std::vector<std::pair<std::size_t, global::TUNIVALELEM>> take(const TDBCONNECTION& connection);
 
 private:

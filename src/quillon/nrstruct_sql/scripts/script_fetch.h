@@ -1,4 +1,4 @@
-// Reading the rows of a script's statement.
+// Reads the rows of a script's statement.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,8 @@
 
 namespace nrstruct_sql {
 
-// Raises a system alarm of the error kind. The alarms stand above the SQL layer, and fill it at start.
+// Sends a system alarm of the error kind. The SQL layer does not depend on the unit of the alarms, which sets this function at
+// start.
 inline void (*send_error_alarm)(std::string_view text) = nullptr;
 
 struct FetchedRows {
@@ -18,11 +19,11 @@ struct FetchedRows {
     bool has_more = false; // the limit has cut the request, and rows are left
 };
 
-// Reads the next rows of an executed statement: as many as requested, and at most `row_limit`. After the last one, it succeeds
-// with none.
+// Reads the next rows of an executed statement: the requested number, but at most `row_limit`. After the last row, it succeeds
+// and returns none.
 //
-// A failure is reported with the caller's own operation text and ends the result: there may be a gap, and nothing behind it is
-// read. The statement is freed when its connection proves broken.
+// A failure is reported with the caller's own operation text, and ends the result. Rows may be missing at that place, so
+// nothing after it is read. The statement is freed if its connection proves broken.
 FetchedRows FetchSqlStmt(TDBCONNECTION& connection, std::unique_ptr<TSCRIPTSTMT>& script, std::int32_t requested,
                          std::int32_t row_limit, std::string_view operation_text, const Caller& caller);
 

@@ -1,7 +1,7 @@
-// The SQL statements of scripts: prepared, bound to values and executed; script_fetch.h reads their rows.
+// Prepares the SQL statements of scripts, binds their values and executes them. script_fetch.h reads their rows.
 //
-// Failures are reported, and take back what the statement has changed, where the connection commits by itself. Of a procedure
-// with several results the script gets the first one.
+// Failures are reported. If the connection commits by itself, the changes of the failed statement are rolled back. If a
+// procedure has several results, the script gets the first one.
 #pragma once
 
 #include <array>
@@ -19,7 +19,7 @@
 
 namespace nrstruct_sql {
 
-// The statement that a script holds. The driver knows the addresses of its buffers, so it stays where it is.
+// The statement that a script holds. The driver knows the addresses of its buffers, so it must not be moved.
 struct TSCRIPTSTMT {
     static constexpr std::int32_t rowset_size = 1024; // the rows that one fetch reads
 
@@ -32,7 +32,7 @@ struct TSCRIPTSTMT {
     bool is_executed = false; // there are rows to be fetched, or none of them are left
     bool is_query = false;    // the driver knew its columns before the execution; asked only where `calls_block_connection`
     bool has_result = false;  // of its last execution, with or without rows
-    // The values of a result that had to be read at once, row by row, as far as the script has not fetched them.
+    // The values that the script has not fetched yet, row by row, if the whole result had to be read at once.
     std::optional<std::deque<global::TUNIVALELEM>> taken;
 
     Statement statement; // the last member: it goes before the buffers
@@ -51,12 +51,12 @@ struct PreparedScript {
     bool is_refused = false;                // by `reading_only`, which is no failure and not reported
 };
 
-// Prepares a statement and, if it has no parameters, executes it. Only its allocation is repaired. A failure closes a
-// connection that proves broken.
+// Prepares a statement and, if it has no parameters, executes it. The connection is repaired only if the allocation fails. If
+// another failure shows that the connection is broken, it is closed.
 PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connection, const Caller& caller);
 
-// Executes the statement with the first row of a record as its parameters; what was left of its last result is gone. After a
-// failure it can be bound again. Null, or a statement whose connection has been closed, is refused.
+// Executes the statement with the first row of a record as its parameters. The rest of its last result is dropped. After a
+// failure the statement can be bound again. Null is refused, and so is a statement whose connection has been closed.
 bool BindSqlStmt(TSCRIPTSTMT* script, const global::TUNIVAL& parameters, TDBCONNECTION& connection, const Caller& caller);
 
 } // namespace nrstruct_sql

@@ -1,8 +1,8 @@
-// Tables with a time depth lose their old rows, about once an hour.
+// Deletes the old rows of tables that have a time depth, about once an hour.
 //
-// One thread clears them one after the other, each on a connection of its own. Nobody has asked for it, so it deletes only
-// where nothing is in doubt: whatever is wrong with a table costs a warning line, and the table waits for its next hour.
-// Neither browsers nor triggers are told.
+// One thread handles the tables one after the other, each on a connection of its own. No client has asked for this, so rows are
+// deleted only if there is no doubt. If anything is wrong with a table, a warning is logged, and the table is tried again an
+// hour later. Browsers and triggers are not told.
 #pragma once
 
 #include <atomic>
@@ -18,11 +18,11 @@ inline std::atomic<std::chrono::milliseconds> periodic_delete_interval = std::ch
 inline std::atomic<std::chrono::milliseconds> pause_between_scans = std::chrono::milliseconds(600'000);
 inline std::atomic<std::chrono::milliseconds> pause_between_tables = std::chrono::milliseconds(60'000);
 
-// The tables whose interval is over; their next one begins now.
+// Returns the tables whose interval is over. Their next interval begins now.
 std::vector<CCLEARTABLEOBJ> Due_Tables();
 
-// Deletes the old rows of one of them, unless it has been deleted or defined anew meanwhile, or its database is not to be used.
-// Raises nothing.
+// Deletes the old rows of a table. Does nothing if the table has been deleted or defined again meanwhile, or if its database
+// must not be used. Throws no exception.
 void Clear_Table(const CCLEARTABLEOBJ& table);
 
 // Starts the thread "backexec", which runs until the process ends. Once.

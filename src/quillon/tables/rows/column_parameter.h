@@ -1,4 +1,4 @@
-// The values of a table's columns as parameters of statements.
+// Binds the values of a table's columns to the parameters of statements.
 #pragma once
 
 #include <cstdint>
@@ -9,28 +9,27 @@
 
 namespace nrstruct_sql {
 
-// Whether the structure has a column at this position, from 1 on, and the database has it, too.
+// Whether both the structure and the database have the column at this position, which counts from 1.
 bool Has_Column(const utility::TTABLECOLUMNS& table, std::int32_t column);
 
-// As what the database gets a value of the column.
+// The SQL type, size and digits with which a value of the column is declared to the driver.
 ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection);
 ParameterType Column_Parameter_Type(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description,
                                     const TDBCONNECTION& connection);
 
-// How such a value is spelled; `none` where its own form serves.
+// How a value for the column is written as a text; `none` if it is sent in its own form.
 Spelling Column_Spelling(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, const DriverFacts& driver);
 
-// What stands for a value of the column in an SQL text, and the condition that the column has it. Each has one parameter
-// marker.
+// `Column_Marker` is the SQL text for a value of the column. `Column_Condition` is the condition that the column has a certain
+// value. Each contains one parameter marker.
 std::string Column_Marker(const utility::TTABLECOLUMNS& table, std::int32_t column);
 std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection);
 
-// Whether the table's values mean the same only in prepared statements, where the server names their types. Elsewhere the
-// driver does, wrongly for a column of an odd type, and for an absolute time that is kept as something else, as a text for
-// example.
+// Whether the table's values need a prepared statement, in which the server determines their types. Otherwise the driver does,
+// and is wrong for a column of an unusual type, and for an absolute time in a column of another type, such as a text.
 bool Needs_Preparation(const utility::TTABLECOLUMNS& table);
 
-// Into the data trace.
+// Writes the binding of a column's value to the data trace.
 void Trace_Column_Binding(const TDBCONNECTION& connection, global::TCOLUMNKIND kind, const ParameterType& type);
 
 struct ColumnParameter {
@@ -40,8 +39,8 @@ struct ColumnParameter {
     Position position;   // before its binding
 };
 
-// Puts a value into the parameter's buffer, and binds that when the driver does not know it yet. Raises a failure for a value
-// that a column of its kind cannot hold.
+// Puts a value into the parameter's buffer, and binds the buffer if the driver does not know it yet. Throws an exception for a
+// value that a column of its kind cannot hold.
 template <class Value, class ErrorText>
 Outcome Put_Column_Value(const Operation& operation, const Statement& statement, const ColumnParameter& parameter,
                          const Value& value, DINFO& buffer, ErrorText&& error_text) {

@@ -1,4 +1,4 @@
-// Which rows of a table an operation means, and how the values of such a condition get into a statement.
+// Makes the condition that selects the rows for an operation on a table, and binds its values to a statement.
 //
 //     const TWHERE where = Where_Keys(table, record, connection); // "ID" = ? AND "NAME" = ?
 //     Parameters parameters;
@@ -21,27 +21,29 @@ struct TWHERE {
     std::string text;       // stands behind "WHERE"; empty: there is no condition
     TCONDITION keys;        // of a text that was made from keys
     global::TUNIVAL values; // of the client's own text: a record with the values of its markers, if it has any
-    // It means one row as it is now: an update may give that other keys, and an update or delete that hits none, or several,
-    // fails.
+    // The condition means exactly one row, as it is now. An update may change its keys. An update or delete that finds no row,
+    // or several rows, fails.
     bool is_one_row = false;
 };
 
-// Whether a condition can ask for the value: it is valid, of a kind that columns have, and no text of `Text_Length()` or more.
+// Whether a condition can contain the value. It must be valid and of a kind that columns have, and a text must be shorter than
+// `Text_Length()`.
 bool Is_Usable_Key_Value(const global::TUNIVAL& value);
 
-// The rows with the same keys as the first row of a record. Keys that are not usable, or that the table lacks, take no part;
-// when none does, there is no condition.
+// Selects the rows with the same keys as the first row of a record. Keys that are not usable, or that the table does not have,
+// are left out. If none remains, there is no condition.
 TWHERE Where_Keys(const utility::TTABLECOLUMNS& table, const global::TUNIVAL& record, const TDBCONNECTION& connection);
 
-// The rows with this value in the table's only key. No condition when it has no key or several, or when the key takes no part.
+// Selects the rows with this value in the table's only key. There is no condition if the table has no key or several, or if the
+// key cannot be used.
 TWHERE Where_Only_Key(const utility::TTABLECOLUMNS& table, const global::TUNIVAL& value, const TDBCONNECTION& connection);
 
-// Whether a row of the record has a value for a key that takes no part in the condition, so that a write would also hit rows
-// with other values there. A key that the table may lack, and does, counts for nothing.
+// Whether the condition leaves out a key for which the row of the record has a value. A write would then also change rows with
+// other values in that key. A key that is optional, and that the table does not have, is ignored.
 bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, const global::TUNIVAL& record, std::int32_t row);
 
-// For a statement that runs once: `one` where its parameters mean the same without a preparation. Those of a client's
-// condition do not, since only the server knows their types.
+// Whether a statement that runs once needs no preparation: `one` if its parameters mean the same without it. In a client's own
+// condition they do not, because only the server knows their types.
 Executions Single_Execution(const utility::TTABLECOLUMNS& table, const TWHERE& where);
 
 struct WhereBinding {
@@ -57,8 +59,8 @@ struct WhereBinding {
 // Buffers that are bound already are used again.
 bool PrepareAndBindWhere(const WhereBinding& binding, const Operation& operation, Statement& statement, Parameters& parameters);
 
-// The same, after it has prepared the statement. With a `rowset_size` above 1 it will fetch as many rows at once; for
-// `max_rows` see `Preparation`.
+// Prepares the statement, and then does the same. With a `rowset_size` above 1 the statement will fetch that many rows at once.
+// For `max_rows` see `Preparation`.
 bool Bind_Where_Keys(const WhereBinding& binding, std::string_view text, std::int32_t rowset_size, const Operation& operation,
                      Statement& statement, Parameters& parameters, std::int32_t max_rows = 0);
 

@@ -1,4 +1,4 @@
-// Logical connects: handles on the rows of a table.
+// Opens logical connects. A logical connect is a handle by which a client works on the rows of a table.
 #pragma once
 
 #include <cstdint>
@@ -22,8 +22,8 @@ struct TOPENEDTABLE {
     mess32::TRESULTCODE result = mess32::TRESULTCODE::OK; // and why
 };
 
-// Makes the connection usable and opens the handle, with the table's columns. A handle on a table whose structure the kernel
-// has not defined has none.
+// Makes the connection usable, and opens the handle with the table's columns. The handle has no columns if the kernel has not
+// defined the table's structure.
 TOPENEDTABLE Open_Table_Connect(Worker& worker, const std::shared_ptr<TTABLEDETAIL>& table, const TTABLECONNECT& connect);
 
 } // namespace utility

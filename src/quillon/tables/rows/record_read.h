@@ -17,7 +17,8 @@ struct TREADING {
     static constexpr std::int32_t all_rows = -1;   // up to the limit
     static constexpr std::int32_t count_rows = -2; // the same, but none when there are more
 
-    // No more rows than these are held. Of a larger result, all full blocks but the last go to `send_block`.
+    // Memory holds at most this number of rows. All full blocks of a larger result, except the last, are passed to
+    // `send_block`.
     static constexpr std::int32_t block_size = 1024;
 
     const utility::TTABLECOLUMNS& table;
@@ -36,13 +37,13 @@ struct TREADROWS {
     bool has_more = false; // the limit has cut the result
 };
 
-// Failures are reported. What was sent before one is not complete.
+// Reads the rows. Failures are reported. Blocks that were sent before a failure are not the complete result.
 TREADROWS EventRead(const TREADING& reading, TDBCONNECTION& connection, const Caller& caller);
 
-// None after a failure, which is reported. The transaction stays open.
+// Counts the rows. None after a failure, which is reported. The transaction stays open.
 std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation);
 
-// How Oracle stores a table: one that is an index itself has no row numbers of its own.
+// How Oracle stores a table. An index-organised table (`TT_IOT`) has no row numbers of its own.
 ENUMERATION(TTABLETYPE, std::uint8_t, TT_UNKNOWN, TT_NORMAL, TT_IOT)
 TTABLETYPE Get_Table_Type(std::string_view table_name, TDBCONNECTION& connection, const Caller& caller);
 

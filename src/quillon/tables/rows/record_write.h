@@ -1,7 +1,7 @@
 // Writing the rows of a table.
 //
-// Each operation commits at its end where the connection does that by itself, and takes back what it has done when it fails.
-// Failures are reported; the thread's last SQL error says what the requester gets to read.
+// If the connection commits by itself (`auto_commit`), each operation commits at its end, and rolls back if it fails. Failures
+// are reported. The thread's last SQL error is the error text for the requester.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@
 
 namespace nrstruct_sql {
 
-// What an update of one row lets the database tell about it.
+// An SQL expression that the database evaluates for the row that an update has changed.
 struct TRETURNEDTEXT {
     std::string expression; // SQL for a text
     std::string text = {};  // its value in the row as it has been stored
@@ -30,15 +30,15 @@ using TROWERRORS = std::map<std::int32_t, TROWERROR>;
 
 enum class Inserted : std::uint8_t { all, some, failed };
 
-// Writes the values of the columns that the table has. With `errors`, a row that the database refuses is noted there, and the
-// others are inserted all the same. When there are such rows, the result is `some`, and nothing is committed: that is left to
-// the `UpdateRecord` that has to follow.
+// Inserts the rows, with the columns that the table has. With `errors`, a row that the database refuses is noted there, and the
+// other rows are still inserted. If there are such rows, the result is `some`, and nothing is committed: the caller must then
+// call `UpdateRecord`, which commits.
 Inserted InsertRecord(const TWRITTENROWS& written, TDBCONNECTION& connection, const Caller& caller,
                       TROWERRORS* errors = nullptr);
 
-// Sets the columns of the rows that the condition selects. With keys, each row of the record changes the one with its own keys,
-// which must be there; the keys themselves are not set. With `errors`, only those rows are written, their keys included.
-// Without keys, the record may have one row only.
+// Sets the columns of the rows that the condition selects. With keys, each row of the record changes the row with the same
+// keys, which must exist; the keys themselves are not set. With `errors`, only the rows that are noted there are written, their
+// keys included. Without keys, the record may have only one row.
 bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller,
                   const TROWERRORS* errors = nullptr);
 

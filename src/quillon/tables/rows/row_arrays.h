@@ -1,7 +1,8 @@
-// The rows of a record as arrays of parameters: one execution of a statement takes many of them.
+// Inserts many rows with one execution of a statement, by arrays of parameters.
 //
-// Nothing is reported or taken back here. The caller learns only whether all went well, and must repeat the rows one by one to
-// find the one that has not. So arrays are only for tables in which a rollback leaves no trace of them.
+// A failure is neither reported nor rolled back here. The caller learns only whether all rows were inserted, and must repeat
+// them one by one to find the row that failed. So arrays are used only for tables in which a rollback leaves no trace of the
+// insert.
 #pragma once
 
 #include <cstddef>
@@ -31,7 +32,7 @@ public:
 
     // --- after a failure
 
-    // The first row of which the driver has not said that it is done.
+    // The first row that the driver has not reported as inserted.
     std::int32_t first_in_doubt() const;
     Statement& statement() { return statement_; } // has the diagnostics
 

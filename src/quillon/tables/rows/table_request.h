@@ -1,6 +1,8 @@
-// What all requests on the rows of a table begin and end with: the logical connect, the access right, the condition.
+// The steps that all requests on the rows of a table have in common: the logical connect, the check of the access right, and
+// the condition.
 //
-// A request works through a logical connect that its client has opened, or directly: then one is opened for it alone.
+// A request names a logical connect that its client has opened, or works directly on a table. For a direct request, a logical
+// connect is opened and closed again.
 //
 //     TableRequest rows(worker, message.ctrlData, element.table, TCONTEXTKIND::DB_UPDATE);
 //     if (auto refusal = rows.open(TRESULTCODE::INVALID_ACCESS)) ...
@@ -23,9 +25,9 @@
 
 namespace utility {
 
-// Before a request works on the rows of a handle's table: none when the definitions by which the handle was opened are still
-// those that the request was sent under, and the handle has the right that it needs. Otherwise why it is refused, which is
-// logged as that of this operation.
+// Checks a request on the rows of a handle's table. Returns none if the definitions have not changed since the handle was
+// opened and the request was sent, and if the handle has the access right that the request needs. Otherwise it returns the
+// refusal, and logs it with the name of this operation.
 std::optional<Refusal> Check_Handle(const Worker& worker, const TOPENHANDLE& handle, std::string_view operation, Need need);
 
 class TableRequest {
@@ -50,10 +52,11 @@ public:
     const TTABLEDETAIL& table() const { return *table_; }
     const TTABLECOLUMNS& columns() const { return *handle_->columns; }
 
-    // The client's own or, without one, the keys in the first row of a record; none for any other value.
+    // The client's own condition or, if it has none, the keys in the first row of a record. There is no condition for a value
+    // that is no record.
     nrstruct_sql::TWHERE condition(const global::TUNIVAL& record) const;
 
-    // Both trace a difference, with what follows from it.
+    // Both functions compare the value with the table, and trace a difference and its consequence.
     bool has_structure(const global::TUNIVAL& record, const char* consequence) const;
     template <class Number>
     bool agree(const char* what, Number of_value, Number of_table, const char* consequence) const {
@@ -63,7 +66,7 @@ public:
         return false;
     }
 
-    // Refuses a condition of keys that leaves out a key for which one of the record's first `rows` has a value.
+    // Refuses a condition that leaves out a key for which one of the record's first `rows` rows has a value.
     std::optional<Refusal> check_keys(const nrstruct_sql::TWHERE& where, const global::TUNIVAL& record,
                                       std::int32_t rows) const;
 
