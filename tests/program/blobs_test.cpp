@@ -164,6 +164,12 @@ TEST_P(Blobs, AReadOfAnotherColumnEnds) {
     EXPECT_EQ(get("PICTURES data 2 (1)"), "NULL");
 }
 
+TEST_P(Blobs, ATextIsReadWholeInPiecesOfAnySize) {
+    database.client("UPDATE pictures SET name = 'Ústí nad Labem' WHERE id = 1;");
+    for (const std::string block_size : {"0", "1", "5", "8", "16", "17", "18"})
+        EXPECT_EQ(get("PICTURES name " + block_size + " (1)"), "C39A7374C3AD206E6164204C6162656D") << block_size;
+}
+
 TEST_P(Blobs, BelongToTheirDatabaseTransaction) {
     store_old();
     const Blob blob = some_bytes(50'000);

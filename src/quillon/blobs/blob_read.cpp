@@ -8,6 +8,7 @@
 
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
 
 namespace nrstruct_sql {
 
@@ -51,7 +52,14 @@ private:
             {.position = D_READBLOB(5), .accept = Accept::no_data, .report = true}, statement_,
             [&] { return SQLFetch(statement_.handle()); }, [] { return "[ReadBlob] SQLFetch"; });
         if (fetched == Outcome::failed) trace_sql(connection_, "ReadBlob end with SQLFetch error");
+        is_read_as_text_ = connection_.driver.cuts_pieces_of_texts && is_text();
         return fetched == Outcome::done;
+    }
+
+    bool is_text() const {
+        SQLLEN type = SQL_UNKNOWN_TYPE;
+        SQLColAttributeW(statement_.handle(), 1, SQL_DESC_TYPE, nullptr, 0, nullptr, &type);
+        return is_any_text_type(static_cast<std::int32_t>(type));
     }
 
     bool read_whole(Block& data) {
@@ -77,13 +85,15 @@ private:
     bool read_more(Block& bytes, std::size_t limit, Position position) {
         const std::size_t before = bytes.size();
         const std::size_t room = std::min(limit - before, rest_.value_or(std::max(before, small_blob)));
-        bytes.reserve(before + room);
-        bytes.resize(before + room);
+        const std::size_t terminator = is_read_as_text_ ? 1 : 0;
+        bytes.reserve(before + room + terminator);
+        bytes.resize(before + room + terminator);
         SQLLEN length = 0; // of what was left before the call
         const Outcome outcome = operation_.step(
             {.position = position, .accept = Accept::no_data, .report = true}, statement_,
             [&] {
-                return SQLGetData(statement_.handle(), 1, SQL_C_BINARY, &bytes[before], static_cast<SQLLEN>(room), &length);
+                return SQLGetData(statement_.handle(), 1, is_read_as_text_ ? SQL_C_CHAR : SQL_C_BINARY, &bytes[before],
+                                  static_cast<SQLLEN>(room + terminator), &length);
             },
             [] { return "[ReadBlob] SQLGetData"; });
         if (outcome == Outcome::done && length == SQL_NO_TOTAL) {
@@ -125,6 +135,7 @@ private:
     Parameters parameters_;
     Statement statement_;             // behind the buffers, so that it goes first
     std::optional<std::size_t> rest_; // bytes; none while the driver has not told
+    bool is_read_as_text_ = false;
     bool is_null_ = false;
     bool is_unwanted_ = false;
 };

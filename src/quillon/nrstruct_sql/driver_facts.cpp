@@ -40,6 +40,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .prepare_checks_nothing = postgresql,
         .sends_arrays_at_once = postgresql,
         .hangs_in_client_copy = postgresql,
+        .cuts_pieces_of_texts = postgresql,
         .loses_pieces_of_oid = postgresql,
 
         .cannot_edit_by_cursor = driver.kind == UNKNOWN || driver.kind == MYSQL || driver.kind == DB_PGSQL,

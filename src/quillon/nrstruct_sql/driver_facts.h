@@ -144,6 +144,10 @@ struct DriverFacts {
     // refuses a text that contains such a statement (special_statements.h).
     bool hangs_in_client_copy = false;
 
+    // When a text column of PostgreSQL is read as bytes and in pieces, the driver replaces the last byte of the text by NUL.
+    // Quillon reads a text column as a text when a BLOB request names it (blobs/blob_read.cpp).
+    bool cuts_pieces_of_texts = false;
+
     // PostgreSQL stores a 0 when a value for an `oid` column is sent in pieces (data at execution). Before Quillon sends a BLOB
     // in pieces, it asks the server for the column's type. For an `oid` column it casts the parameter to the type `lo`
     // (blobs/blob_update.cpp).
