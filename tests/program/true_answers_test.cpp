@@ -538,6 +538,43 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterAConflictThatHasTakenItsWorkBack) 
     }
 }
 
+TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterACallThatHidesTheLossOfItsWork) {
+    database.client(R"(DELIMITER //
+        CREATE PROCEDURE p(how INTEGER) BEGIN
+            DECLARE EXIT HANDLER FOR SQLEXCEPTION IF how = 1 THEN ROLLBACK; END IF;
+            IF how = 2 THEN START TRANSACTION; COMMIT; END IF;
+            IF how = 3 THEN DROP SEQUENCE IF EXISTS s; END IF;
+            INSERT INTO t VALUES ('a', 0);
+        END//
+    )");
+    for (const std::string request :
+         {"execute in CALL p(#)", "select PLANT@t INT CALL p(#)", "prepare in INT CALL p(#)", "call in (0), (#) CALL p(?)",
+          "execute in SET STATEMENT lock_wait_timeout = 5 FOR CALL p(#)"}) {
+        for (const std::string how : {"0", "1", "2", "3"}) {
+            const std::string line = std::string(request).replace(request.find('#'), 1, how);
+            SCOPED_TRACE(line);
+            expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
+            EXPECT_TRUE(run(line).outcome.starts_with("OK"));
+            expect({{"insert T@t ('n', 4)", "OK"}});
+            if (how != "1") expect({{"commit t", "OK"}});
+            if (how == "1") expect_failure("commit t");
+            EXPECT_EQ(rows(), at_first + (how == "1" ? ""s : "m|3\nn|4\n"s));
+            expect({{"close t", ""}, {"delete T where v > 2", "OK"}});
+        }
+    }
+}
+
+// The driver would leave the result unread, and crash in the next call.
+TEST_F(TrueAnswersOfMariadb, AResultBehindSetStatementIsRefused) {
+    const std::string set = "SET STATEMENT max_statement_time = 9 FOR ";
+    expect({{"connect d PLANT", "OK"}, {"execute d " + set + "INSERT INTO t VALUES ('m', 3)", "OK, 1 rows"}});
+    for (const std::string request : {"execute d ", "prepare d INT ", "select PLANT INT "}) {
+        for (const std::string with_result : {"SELECT v FROM t", "(SELECT 1)", "DELETE FROM t RETURNING v"})
+            expect_failure(request + set + with_result, "SET STATEMENT");
+    }
+    EXPECT_EQ(rows(), at_first + "m|3\n"s);
+}
+
 // The database does not count these as work in a transaction.
 TEST_F(TrueAnswersOfMariadb, AFailureTakesNothingFromWorkThatTouchesNoTransaction) {
     database.client("CREATE TABLE simple (v INTEGER PRIMARY KEY) ENGINE=MyISAM;");

@@ -36,6 +36,13 @@ std::string_view from_first_word(std::string_view sql) {
     }
 }
 
+// In capitals.
+std::string first_word(std::string_view sql) {
+    std::string word(sql.begin(), std::ranges::find_if_not(sql, belongs_to_word));
+    for (char& letter : word) letter = static_cast<char>(letter & ~0x20);
+    return word;
+}
+
 // --- questions with a small answer
 
 using Row = std::array<std::string, 3>; // as many columns as any answer here has
@@ -65,7 +72,8 @@ std::optional<std::vector<Row>> ask(TDBCONNECTION& connection, const std::string
 std::optional<TransactionEnds> count_ends(TDBCONNECTION& connection) {
     const auto rows = ask(connection,
                           "SHOW SESSION STATUS WHERE Variable_name RLIKE "
-                          "'^Com_(rollback|commit|begin|truncate|rename_table|(create|alter|drop)_(table|index|view))$'",
+                          "'^Com_(rollback|commit|begin|truncate|analyze|check|optimize|repair|flush|(grant|revoke|rename).*|"
+                          "(create|alter|drop)_(?!temporary).*)$'",
                           2);
     if (!rows || rows->empty()) return std::nullopt;
     TransactionEnds ends;
@@ -82,9 +90,9 @@ std::optional<TransactionEnds> count_ends(TDBCONNECTION& connection) {
 
 bool runs_procedure(std::string_view sql) {
     sql = from_first_word(sql);
-    const std::size_t length = static_cast<std::size_t>(std::ranges::find_if_not(sql, belongs_to_word) - sql.begin());
-    std::string word(sql.substr(0, length));
-    for (char& letter : word) letter = static_cast<char>(letter & ~0x20);
+    const std::string word = first_word(sql);
+    const std::size_t length = word.size();
+    if (word == "SET") return first_word(from_first_word(sql.substr(length))) == "STATEMENT"; // which may be for a call
     constexpr std::string_view words[] = {"CALL", "BEGIN", "DECLARE", "IF", "CASE", "LOOP", "REPEAT", "WHILE", "FOR"};
     return std::ranges::find(words, word) != std::end(words) ||
            (length > 0 && from_first_word(sql.substr(length)).starts_with(':'));

@@ -119,4 +119,20 @@ bool ends_transaction(std::string_view sql) {
     return false;
 }
 
+bool sets_variables_for_result(std::string_view sql) {
+    Tokens tokens(sql, true);
+    if (!is(tokens.next(), "SET") || !is(tokens.next(), "STATEMENT")) return false;
+    std::string_view token;
+    while (!(token = tokens.next()).empty() && !is(token, "FOR")) {
+    }
+    constexpr std::string_view words[] = {"INSERT", "REPLACE", "UPDATE", "DELETE", "LOAD",  "SET",    "DO",      "CALL",
+                                          "CREATE", "ALTER",   "DROP",   "RENAME", "GRANT", "REVOKE", "TRUNCATE"};
+    token = tokens.next();
+    if (std::ranges::none_of(words, [&](std::string_view word) { return is(token, word); })) return true;
+    while (!(token = tokens.next()).empty()) {
+        if (is(token, "RETURNING")) return true;
+    }
+    return false;
+}
+
 } // namespace nrstruct_sql

@@ -12,4 +12,8 @@ bool copies_through_client(std::string_view sql);
 // Whether the text contains a statement that ends its transaction, or goes back to a savepoint.
 bool ends_transaction(std::string_view sql);
 
+// Whether the text is a SET STATEMENT of MariaDB for a statement that has a result. Its driver does not expect one, leaves it
+// unread, and crashes in the session's next call.
+bool sets_variables_for_result(std::string_view sql);
+
 } // namespace nrstruct_sql

@@ -90,6 +90,11 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
         hidden_error_ = {threadvalue::first_own_error, "COPY from STDIN or to STDOUT is not possible through ODBC"};
         return SQL_ERROR;
     }
+    if (driver.gets_out_of_step && sets_variables_for_result(sql.text_)) {
+        hidden_error_ = {threadvalue::first_own_error,
+                         "SET STATEMENT is not possible through ODBC for a statement with a result"};
+        return SQL_ERROR;
+    }
     ends_transaction_ = (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_);
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
@@ -244,7 +249,8 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
         statement.set_hidden_error(error_of_session(connection));
         return false;
     }
-    if (!execution.is_one_of_many) connection.before_call.reset();
+    // It may have succeeded because it has caught the error that has taken the earlier work back.
+    if (connection.before_call && !execution.is_one_of_many) has_lost_transaction(connection);
     return true;
 } catch (...) { // the caller cannot take a result, and nobody will read the others
     if (connection.before_call) {
