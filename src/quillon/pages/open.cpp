@@ -190,12 +190,12 @@ void Exec_Pg_Connect(Worker& worker, const m::db::CPG_CONNECTMSG& request, TMSGQ
     const Readiness readiness = worker.make_ready();
     worker.at(U_DATABASEPGCONNECT(2));
     if (readiness == Readiness::lost) return worker.refuse({.result = TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR});
-    if (readiness != Readiness::ready) return worker.refuse(TRESULTCODE::DATABASE_OPEN_ERROR);
+    if (readiness != Readiness::ready) return worker.refuse_with_sql_error(TRESULTCODE::DATABASE_OPEN_ERROR);
 
     worker.at(U_DATABASEPGCONNECT(4));
     const auto columns = Test_Table_Columns(table, *con.database, con, worker.caller());
     worker.at(U_DATABASEPGCONNECT(5));
-    if (!columns) return worker.refuse(After_Failed_Check(worker, table).result);
+    if (!columns) return worker.refuse_with_sql_error(After_Failed_Check(worker, table).result);
     if (!columns->structure) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
     const bool may_write = may_be_edited(*columns, request.accessMode);
     TPAGEQUERY query{.page_size = Page_Size(con, request.pgSize),

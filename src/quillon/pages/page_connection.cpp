@@ -36,7 +36,7 @@ public:
         if (const auto refusal = Check_Handle(worker_, handle_, label_, reads ? Need::read : Need::write)) {
             worker_.refuse(*refusal);
         } else if (!state_.has_result() || (con_.is_transaction_void && con_.driver.rollback_closes_cursors)) {
-            worker_.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+            worker_.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         } else {
             worker_.set_context(context_kind(), request_.TransactId, handle_.Det->owner);
             reads ? read() : write();
@@ -81,7 +81,7 @@ private:
 
     void read() {
         if (!read_page()) return fail(TRESULTCODE::ODBC_ERROR);
-        if (Drop_Broken_Page_Connection()) return worker_.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+        if (Drop_Broken_Page_Connection()) return worker_.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         auto answer =
             Status_Answer<m::db::CDB_ANSREADMSG>(request_.TransactId, {.result = TRESULTCODE::OK}, TTRANSSTATUS::TR_SUCCESS);
         answer->Rows = global::qln::CBLOB_DBVAL::Set_Value(state_.page.page);

@@ -144,16 +144,16 @@ void edit_in_browser(Worker& worker, const m::o::DBSNV& request, const Action& a
     if (const auto refusal = Check_Handle(worker, *handle, action.name, Need::write)) return worker.refuse(*refusal);
 
     const bool is_gone = handle->browser->condition != empty_condition && !handle->browser->has_result();
-    if (is_gone && !inserts) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
-    if (worker.make_ready() != Readiness::ready) return worker.refuse(TRESULTCODE::DATABASE_OPEN_ERROR);
+    if (is_gone && !inserts) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    if (worker.make_ready() != Readiness::ready) return worker.refuse_with_sql_error(TRESULTCODE::DATABASE_OPEN_ERROR);
     worker.set_context(action.kind, *handle->Det);
-    if (is_gone && !execute_again(worker, *handle)) return worker.refuse(TRESULTCODE::DATABASE_OPEN_ERROR);
+    if (is_gone && !execute_again(worker, *handle)) return worker.refuse_with_sql_error(TRESULTCODE::DATABASE_OPEN_ERROR);
 
     worker.at(U_DATABASENEWVALUE(action.position));
     const TRESULTCODE result =
         Edit_Page(worker, *handle, {action.name, request.Action, request.Row, request.Col, request.value});
     worker.at(U_DATABASENEWVALUE(action.position + 1));
-    if (result != TRESULTCODE::OK) return worker.refuse(result);
+    if (result != TRESULTCODE::OK) return worker.refuse_with_sql_error(result);
     handle->Det->refresh_pending = true;
     if (request.TransactId == 0) return worker.needs_no_answer();
     auto answer = Status_Answer<m::CTRANSSTATUS>(request.TransactId, {.result = result}, mess32::TTRANSSTATUS::TR_SUCCESS);

@@ -25,7 +25,7 @@ TOPENHANDLE* handle_for_writing(Worker& worker, const TMSGQUEUEEL& request, TCON
     } else if (!handle->Det->may_write_now()) {
         Refuse_On_Handle(worker, {.result = TRESULTCODE::EDIT_DISABLE}, *handle->Det, request);
     } else if (!worker.is_ready_for(*handle)) {
-        worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+        worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     } else {
         worker.set_context(kind, *handle->Det);
         return handle;

@@ -12,7 +12,7 @@ void Exec_Sql_Prepare(Worker& worker, const m::db::CSQL_PREPARE& request, TMSGQU
     if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
     handle->script.reset();
     worker.at(U_SQL_PREPARE(1));
-    if (!worker.is_ready_for(*handle)) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    if (!worker.is_ready_for(*handle)) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
 
     const nrstruct_sql::ScriptText script{
         .text = request.Statement, .columns = request.colKinds, .has_parameters = request.bBindIn};
@@ -33,7 +33,7 @@ bool is_lost(const TCONDETAIL& con, const TOPENHANDLE& handle) {
 void Exec_Sql_Bindin(Worker& worker, const m::db::CSQL_BINDIN& request, TMSGQUEUEEL&) {
     TOPENHANDLE* const handle = worker.handle();
     if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
-    if (is_lost(worker.con, *handle)) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    if (is_lost(worker.con, *handle)) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     worker.set_context(TCONTEXTKIND::SQL_BINDIN, *handle->Det);
     worker.at(U_SQL_BINDIN(1));
     const bool success = BindSqlStmt(handle->script.get(), request.bindValues, worker.con, worker.caller());
@@ -45,7 +45,7 @@ void Exec_Sql_Bindin(Worker& worker, const m::db::CSQL_BINDIN& request, TMSGQUEU
 void Exec_Sql_Fetch(Worker& worker, const m::db::CSQL_FETCH& request, TMSGQUEUEEL&) {
     TOPENHANDLE* const handle = worker.handle();
     if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
-    if (is_lost(worker.con, *handle)) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    if (is_lost(worker.con, *handle)) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     if (!handle->script) return worker.refuse({.result = TRESULTCODE::QLN_SEQUENCE_ERROR});
     worker.set_context(TCONTEXTKIND::SQL_FETCH, *handle->Det);
     const TSCRIPTROWS fetched = Fetch_Script(worker, *handle, request.MaxRows, U_SQL_FETCH(1));

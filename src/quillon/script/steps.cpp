@@ -45,8 +45,8 @@ TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, cons
     const Readiness readiness = worker.make_ready();
     worker.at(positions(con.is_independent() ? 8 : 2));
     if (readiness != Readiness::ready) {
-        worker.refuse(readiness == Readiness::lost ? TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR
-                                                   : TRESULTCODE::DATABASE_OPEN_ERROR);
+        worker.refuse_with_sql_error(readiness == Readiness::lost ? TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR
+                                                                  : TRESULTCODE::DATABASE_OPEN_ERROR);
         return nullptr;
     }
 

@@ -83,14 +83,14 @@ void Exec_Commit_Rollback(Worker& worker, const m::db::CDBTRANSACTIONCONTROL& re
     const TOPENHANDLE* const transaction = is_member ? worker.con.handles.find(named->Det->dbTransId) : named;
     if (!transaction) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
     const bool is_lost = Is_Not_Open(worker.con) || transaction->opening != worker.con.opening;
-    if (is_lost) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    if (is_lost) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     bool success = false;
     switch (request.control) {
     case TDBTRANSCONTROL::DBTRANS_COMMIT: success = commit(worker, *transaction->Det); break;
     case TDBTRANSCONTROL::DBTRANS_ROLLBACK: success = roll_back(worker, *transaction->Det); break;
     default: throw errors::RANGE_ERROR("no such control of a database transaction");
     }
-    if (!success) return worker.refuse(TRESULTCODE::ODBC_ERROR);
+    if (!success) return worker.refuse_with_sql_error(TRESULTCODE::ODBC_ERROR);
     Answer_Success(worker, request.TransactId);
 }
 

@@ -32,7 +32,7 @@ void set_auto_refresh(Worker& worker, const m::o::CCHANGEBROWSERAUTOREFRESH& wis
 
 void open_transaction(Worker& worker, const m::db::CSTARTDBTRANSACTION& request, TMSGQUEUEEL&) {
     if (worker.con.state == TCONNECTSTATE::INIT) worker.at(U_TRANS_OPEN(1));
-    if (!worker.is_ready_for_transaction()) return worker.refuse(TRESULTCODE::DATABASE_OPEN_ERROR);
+    if (!worker.is_ready_for_transaction()) return worker.refuse_with_sql_error(TRESULTCODE::DATABASE_OPEN_ERROR);
     worker.at(U_TRANS_OPEN(2));
     worker.con.auto_commit = false;
     worker.at(U_TRANS_OPEN(3));

@@ -3,7 +3,7 @@
 //     void Exec_Sql_Exec_Direct(Worker& worker, const m::db::CSQL_EXECDIRECT& request, TMSGQUEUEEL&) {
 //         TOPENHANDLE* const handle = worker.handle();
 //         if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
-//         if (!worker.is_ready_for(*handle)) return worker.refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+//         if (!worker.is_ready_for(*handle)) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
 //         worker.set_context(TCONTEXTKIND::SQL_EXEC_DIRECT, *handle->Det);
 //
 //         worker.at(U_EXECDIRECT(1));
@@ -55,9 +55,10 @@ public:
     // Sends the answer to the kernel, with the request's priority.
     void answer(std::unique_ptr<m::CMESSAGE> message);
     void answer(Answer answer);
-    // By the failure answer of its class, which may be none; the short form has the thread's last SQL error.
+    // Sends the failure answer of the request's class, if it has one.
     void refuse(const Refusal& refusal);
-    void refuse(mess32::TRESULTCODE result) { refuse(After_SQL_Error(result)); }
+    // Does the same, with the thread's last SQL error in the answer.
+    void refuse_with_sql_error(mess32::TRESULTCODE result) { refuse(After_SQL_Error(result)); }
     // The request wants no answer, or gets it from somebody else.
     void needs_no_answer() { is_answered_ = true; }
 

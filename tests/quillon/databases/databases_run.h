@@ -19,7 +19,8 @@
 // Answers that the request has reached a connection.
 template <class Message, class Answer>
 void greet(utility::Worker& worker, const Message& request, utility::TMSGQUEUEEL&) {
-    if (worker.make_ready() != utility::Readiness::ready) return worker.refuse(mess32::TRESULTCODE::DATABASE_OPEN_ERROR);
+    if (worker.make_ready() != utility::Readiness::ready)
+        return worker.refuse_with_sql_error(mess32::TRESULTCODE::DATABASE_OPEN_ERROR);
     const utility::Refusal success{.result = mess32::TRESULTCODE::OK, .text = std::string(worker.con.name)};
     worker.answer(utility::Status_Answer<Answer>(request.TransactId, success, mess32::TTRANSSTATUS::TR_SUCCESS));
 }

@@ -41,7 +41,7 @@ void Exec_Db_Connect(Worker& worker, const m::db::CDB_CONNECTMSG& request, TMSGQ
     const TOPENEDTABLE opened = Open_Table_Connect(
         worker, element.table,
         {.id = request.TransactId, .owner = request.idOwner, .accessMode = request.accessMode, .description = request.Comment});
-    if (!opened.handle) return worker.refuse(opened.result);
+    if (!opened.handle) return worker.refuse_with_sql_error(opened.result);
     auto answer = Status_Answer<m::db::CDB_ANSCONNECTMSG>(request.TransactId, {.result = TRESULTCODE::OK},
                                                           mess32::TTRANSSTATUS::TR_SUCCESS);
     answer->TransactId = request.TransactId;
