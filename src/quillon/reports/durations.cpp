@@ -55,15 +55,14 @@ void print_line(TREQUESTKIND kind, const TOPSTATIST& record) {
                  Interval_Image(record.longest, long_mask) + " by " + record.slowest);
 }
 
-template <std::size_t kinds>
-void print(std::string_view what, std::string_view name, const RequestStatistics<kinds>& statistics) {
+void print(std::string_view what, std::string_view name, const RequestStatistics& statistics) {
     const auto records = statistics.get();
     const auto is_used = [](const TOPSTATIST& record) { return record.executions > 0; };
     if (std::ranges::none_of(records, is_used)) return;
     const double total = std::accumulate(records.begin(), records.end(), 0.0,
                                          [](double sum, const TOPSTATIST& record) { return sum + record.total; });
     Listing_Line("->" + std::string(what) + " " + std::string(name) + " total time " + Interval_Image(total, long_mask));
-    for (std::size_t kind = 0; kind < kinds; ++kind) {
+    for (std::size_t kind = 0; kind < records.size(); ++kind) {
         if (is_used(records[kind])) print_line(static_cast<TREQUESTKIND>(kind), records[kind]);
     }
 }

@@ -52,7 +52,7 @@ struct TDBDETAIL {
     const std::uint32_t id;             // 0: of the independent connections
     Snapshot<TDBDEFINITION> definition; // never null
     textlog::CTEXTLOG log;              // its own; closed unless it wants one
-    RequestStatistics<request_kinds> statistics;
+    RequestStatistics statistics{request_kinds()};
     TDURATIONLIMIT execution_limit;
     TDURATIONLIMIT total_limit; // with the time in the queue
 

@@ -107,7 +107,7 @@ struct TTABLEDETAIL {
     Snapshot<TTABLECOLUMNS> columns;       // the last ones that were read
     Snapshot<TTABLESTORAGE> storage;       // null until a browser or page connection has needed it
     std::atomic<std::int32_t> browser = 0; // the one that may edit the table, by its handle's id; 0: none
-    RequestStatistics<table_request_kinds> statistics;
+    RequestStatistics statistics{table_request_kinds};
 
     // Held while the database is asked for the columns. Others that need them wait for the answer, and don't ask a second time.
     synchro::TCRITICALSECTION catalogue_lock{synchro::LockPlace::table_catalogue};

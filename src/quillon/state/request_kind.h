@@ -15,8 +15,9 @@ ENUMERATION(TREQUESTKIND, std::uint8_t, BROWSER_OPEN, BROWSER_CONTROL, BROWSER_E
             DB_TRANS_OPEN, DB_TRANS_CONTROL, SQL_EXEC_DIRECT, SQL_EXEC_PROC, SQL_SELECT, DB_TRANSACT_ABORT,
             DB_TRANSACT_ABORT_SBS, DB_CLOSECON_SBS, DB_RECONNECT_AFTER_ERROR)
 
-inline constexpr std::size_t request_kinds = 23;
-inline constexpr std::size_t table_request_kinds = 11; // the first ones are also counted for their table
+inline std::size_t request_kinds() { return enumeration::values<TREQUESTKIND>().size(); }
+// The first kinds, up to `SQL_FREE`, are also counted for their table.
+inline constexpr std::size_t table_request_kinds = enumeration::code(TREQUESTKIND::SQL_FREE) + 1;
 
 // The name of an operation in traces; those of a page connection all have the same width. It is "?" for an operation that the
 // request does not have. Throws a range error for a number that is no operation.

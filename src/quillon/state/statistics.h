@@ -1,12 +1,12 @@
 // How often the requests of each kind were executed, and how long that took.
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <mutex>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/checked.h"
 #include "base/enumeration.h"
@@ -24,14 +24,16 @@ struct TOPSTATIST {
 };
 
 // Any thread may record and read at the same time. A reader always gets a complete record.
-template <std::size_t kinds>
 class RequestStatistics {
 public:
+    // Counts the first `kinds` kinds.
+    explicit RequestStatistics(std::size_t kinds) : records_(kinds) {}
+
     // Throws a range error for a kind that is not counted here, and when the number of executions has reached its limit.
     // Nothing is recorded then.
     void Record_Duration(TREQUESTKIND kind, double seconds, std::string_view request) {
         const std::scoped_lock guard(lock_);
-        if (enumeration::code(kind) >= kinds) checked::fail("no such statistics");
+        if (enumeration::code(kind) >= records_.size()) checked::fail("no such statistics");
         TOPSTATIST& record = records_[enumeration::code(kind)];
         const std::int32_t executions = checked::add(record.executions, 1);
         if (record.executions == 0 || seconds > record.longest) {
@@ -42,14 +44,14 @@ public:
         record.total += seconds;
     }
 
-    std::array<TOPSTATIST, kinds> get() const {
+    std::vector<TOPSTATIST> get() const {
         const std::scoped_lock guard(lock_);
         return records_;
     }
 
 private:
     mutable std::mutex lock_;
-    std::array<TOPSTATIST, kinds> records_;
+    std::vector<TOPSTATIST> records_;
 };
 
 } // namespace utility

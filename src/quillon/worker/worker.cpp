@@ -1,11 +1,11 @@
 #include "quillon/worker/worker.h"
 
-#include <array>
 #include <cmath>
 #include <exception>
 #include <string>
 #include <utility>
 
+#include "base/checked.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
@@ -23,15 +23,35 @@ using mess32::TRESULTCODE;
 
 namespace {
 
-// In the order of the request kinds.
-constexpr std::array<const WorkerPositions*, request_kinds> positions = {
-    &U_GETDATABASEDATA,   &U_DATABASEDATACTRL,  &U_DATABASENEWVALUE, &U_DATABASECONNECT, &U_DATABASECONTROL,
-    &U_DATABASEPGCONNECT, &U_DATABASEPGCONTROL, &U_REFRESHTAB,       &U_BLOBCONTROL,     &U_SQL_CONNECT,
-    &U_SQL_CLOSE,         &U_SQL_PREPARE,       &U_SQL_BINDIN,       &U_SQL_FETCH,       &U_TRANS_OPEN,
-    &U_TRANS_CONTROL,     &U_EXECDIRECT,        &U_EXECPROC,         &U_SQL_SELECT,      &U_ENDOFTRANSACTION,
-    &U_ENDOFTRANSACTION,  &U_ENDOFTRANSACTION,  &U_ENDOFTRANSACTION};
-
-std::uint8_t first_position(TREQUESTKIND kind) { return positions[enumeration::code(kind)]->first; }
+// The position codes of the requests of a kind.
+const WorkerPositions& positions_of(TREQUESTKIND kind) {
+    switch (kind) {
+    case TREQUESTKIND::BROWSER_OPEN: return U_GETDATABASEDATA;
+    case TREQUESTKIND::BROWSER_CONTROL: return U_DATABASEDATACTRL;
+    case TREQUESTKIND::BROWSER_EDIT: return U_DATABASENEWVALUE;
+    case TREQUESTKIND::DB_CONNECT: return U_DATABASECONNECT;
+    case TREQUESTKIND::DB_CONTROL: return U_DATABASECONTROL;
+    case TREQUESTKIND::PG_CONNECT: return U_DATABASEPGCONNECT;
+    case TREQUESTKIND::PG_CONTROL: return U_DATABASEPGCONTROL;
+    case TREQUESTKIND::DB_REFRESH_TABLE: return U_REFRESHTAB;
+    case TREQUESTKIND::DB_CONTROL_BLOB: return U_BLOBCONTROL;
+    case TREQUESTKIND::SQL_CONNECT: return U_SQL_CONNECT;
+    case TREQUESTKIND::SQL_FREE: return U_SQL_CLOSE;
+    case TREQUESTKIND::SQL_PREPARE: return U_SQL_PREPARE;
+    case TREQUESTKIND::SQL_BINDIN: return U_SQL_BINDIN;
+    case TREQUESTKIND::SQL_FETCH: return U_SQL_FETCH;
+    case TREQUESTKIND::DB_TRANS_OPEN: return U_TRANS_OPEN;
+    case TREQUESTKIND::DB_TRANS_CONTROL: return U_TRANS_CONTROL;
+    case TREQUESTKIND::SQL_EXEC_DIRECT: return U_EXECDIRECT;
+    case TREQUESTKIND::SQL_EXEC_PROC: return U_EXECPROC;
+    case TREQUESTKIND::SQL_SELECT: return U_SQL_SELECT;
+    case TREQUESTKIND::DB_TRANSACT_ABORT:
+    case TREQUESTKIND::DB_TRANSACT_ABORT_SBS:
+    case TREQUESTKIND::DB_CLOSECON_SBS:
+    case TREQUESTKIND::DB_RECONNECT_AFTER_ERROR: return U_ENDOFTRANSACTION;
+    }
+    checked::fail("no such kind of request");
+}
 
 // Of a handle whose id another one has taken over.
 void leave_table(const TTRANSDETAIL& handle, const THANDLEFACTS& successor) {
@@ -112,7 +132,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
     con.comment = fields.Comment.empty() && info.handle ? std::string_view(info.handle->comment) : fields.Comment;
     threadvalue::SQLERROR_ATTRIBUTE = 0;
     threadvalue_errormsg::SQLERROR_ATTRIBUTE.clear();
-    at(first_position(request.kind));
+    at(positions_of(request.kind).first);
 
     run_executor();
     Request_Done(con, request);

@@ -107,7 +107,7 @@ TEST(Definitions, GiveObjectsTheirNames) {
 }
 
 TEST(Statistics, KeepTheLongestRequest) {
-    RequestStatistics<table_request_kinds> statistics;
+    RequestStatistics statistics(table_request_kinds);
     statistics.Record_Duration(TREQUESTKIND::BROWSER_OPEN, 0.0, "first");
     statistics.Record_Duration(TREQUESTKIND::BROWSER_OPEN, 2.0, "second");
     statistics.Record_Duration(TREQUESTKIND::BROWSER_OPEN, 1.0, "third");
