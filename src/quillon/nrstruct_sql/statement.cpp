@@ -323,8 +323,10 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
     const SqlText sql(text);
     const auto rowset_size = checked::to<SQLUSMALLINT>(std::max(preparation.rowset_size, 0));
 
+    const Position before_allocation = preparation.position;
+    const Position before_preparation = before_allocation + 2;
     const Outcome outcome = repeat_after_repair([&] {
-        Outcome step = operation.allocate(statement, preparation.operation, preparation.position);
+        Outcome step = operation.allocate(statement, preparation.operation, before_allocation);
         if (step == Outcome::done && preparation.max_rows > 0) { // a driver that refuses only takes longer
             SQLSetStmtAttr(statement.handle(), SQL_ATTR_MAX_ROWS, reinterpret_cast<SQLPOINTER>(SQLLEN{preparation.max_rows}),
                            0);
@@ -338,7 +340,7 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
         }
         if (step == Outcome::done) {
             step = operation.step(
-                {.position = preparation.position + 2, .repair = true}, statement,
+                {.position = before_preparation, .repair = true}, statement,
                 [&] { return statement.prepare(sql, preparation.executions); },
                 [&] { return "[" + std::string(preparation.operation) + "] Prepare: " + text; });
         }

@@ -74,11 +74,12 @@ public:
 
     // `position` is the first of four codes; `step` names the call in error texts.
     bool apply(SQLUSMALLINT change, Position position, const std::string& step) {
+        const Position before_commit = position + 2;
         const Outcome outcome = operation_.step(
             {.position = position, .accept = Accept::with_info, .report = true}, select_.select.statement,
             [&] { return set_position(change); }, [&] { return "[" + name_ + "] " + step; });
         if (outcome != Outcome::done) undo();
-        const bool success = outcome == Outcome::done && commit(position + 2);
+        const bool success = outcome == Outcome::done && commit(before_commit);
         trace_sql(connection_, [&] { return name_ + " end"; });
         return success;
     }

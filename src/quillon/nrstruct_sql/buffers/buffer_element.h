@@ -63,6 +63,10 @@ constexpr int Binding_Place(global::TCOLUMNKIND kind) {
     return kind == TIMA ? 1 : kind == REAL || kind == TIMR ? 2 : kind == TEXT ? 3 : 0;
 }
 
+// The code before the call that binds a parameter of this kind; the next code is the one after the call. `first` is the first
+// of an operation's eight codes for it.
+constexpr Position Parameter_Position(Position first, global::TCOLUMNKIND kind) { return first + 2 * Binding_Place(kind); }
+
 // Writes a value into the element. A value without `VALID` becomes NULL. Throws an exception for a value that the element
 // cannot hold, and leaves the element unchanged then. This can be a valid value of another kind (there is no conversion), a
 // time outside of the calendar, or a real number that is infinite or NaN where the database would store 0. It can also be a

@@ -147,20 +147,25 @@ SQLRETURN CFETCHDATA::bind_again(const TDBCONNECTION& connection, const Statemen
 
 std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, const Statement& statement,
                                                  const FetchColumn& column) {
+    // Each of the four kinds has two codes for making the buffer; then follow three for each kind, for binding it.
     const int place = Binding_Place(column.kind);
-    operation.connection.position = column.position + 2 * place;
-    CFETCHDATA buffer(column.kind, column.rows, column.text_length, operation.connection.driver, column.starts_short);
-    operation.connection.position = column.position + 2 * place + 1;
+    const Position before_buffer = column.position + 2 * place;
+    const Position after_buffer = before_buffer + 1;
+    const Position before_binding = column.position + 8 + 3 * place;
+    const Position binding_failed = before_binding + 2;
 
-    const Position before = column.position + 8 + 3 * place;
+    operation.connection.position = before_buffer;
+    CFETCHDATA buffer(column.kind, column.rows, column.text_length, operation.connection.driver, column.starts_short);
+    operation.connection.position = after_buffer;
+
     const Outcome outcome = operation.step(
-        {.position = before, .repair = column.repair, .report = column.report}, statement,
+        {.position = before_binding, .repair = column.repair, .report = column.report}, statement,
         [&] { return buffer.bind(operation.connection, statement, column.result_column); },
         [&] {
             return "[" + std::string(column.operation_name) + "] SqlBindCol " + std::string(enumeration::image(column.kind)) +
                    " #" + number::image(column.number) + ": " + std::string(column.message_tail);
         });
-    if (outcome == Outcome::failed) operation.connection.position = before + 2;
+    if (outcome == Outcome::failed) operation.connection.position = binding_failed;
     return {std::move(buffer), outcome};
 }
 

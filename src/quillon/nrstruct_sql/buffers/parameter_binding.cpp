@@ -70,8 +70,9 @@ private:
         ParameterType type = Parameter_Type_Of(kind);
         if (kind == TCOLUMNKIND::TEXT) type.sql_type = SQL_CHAR;
         const auto parameter = checked::to<SQLUSMALLINT>(input_.first_number + number - 1);
+        const Position first_binding = input_.position + 1; // after the one for preparing the values
         return operation_.step(
-                   {.position = input_.position + 1 + 2 * Binding_Place(kind), .report = true}, statement_,
+                   {.position = Parameter_Position(first_binding, kind), .report = true}, statement_,
                    [&] { return buffer.bind(statement_, kind, parameter, SQL_PARAM_INPUT, type); },
                    [&] {
                        return label_ + "SQLBindParameter, table column #" + number::image(number) +

@@ -144,7 +144,7 @@ private:
     bool bind(Parameter& parameter) {
         const auto number = static_cast<SQLUSMALLINT>(place_ + 1);
         return operation_.step(
-                   {.position = D_EXECPROC(8) + 2 * Binding_Place(parameter.kind)}, statement_,
+                   {.position = Parameter_Position(D_EXECPROC(8), parameter.kind)}, statement_,
                    [&] {
                        return parameter.buffer.bind(statement_, parameter.kind, number,
                                                     odbc_direction(outputs_ ? TDIRECTION::INPUT : parameter.direction),

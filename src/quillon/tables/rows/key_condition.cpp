@@ -41,13 +41,18 @@ public:
     }
 
 private:
+    // The binding's codes after the four of its `Preparation`.
+    Position before_keys() const { return binding_.position + 4; }
+    Position before_key_value() const { return binding_.position + 5; }
+    Position first_binding() const { return binding_.position + 7; }
+
     bool bind_keys(Parameters& parameters) {
         const TCONDITION& keys = binding_.where.keys;
-        connection_.position = binding_.position + 4;
+        connection_.position = before_keys();
         if (parameters.empty()) parameters = Parameters(static_cast<std::size_t>(keys.count));
         SQLUSMALLINT number = binding_.first_number;
         for (std::size_t place = 0; place < parameters.size(); ++place) {
-            connection_.position = binding_.position + 5;
+            connection_.position = before_key_value();
             if (keys.is_used[place] && !bind_key(keys.columns[place], number++, keys.values[place], parameters[place]))
                 return false;
         }
@@ -64,8 +69,7 @@ private:
     bool bind_key(std::int32_t column, SQLUSMALLINT number, const TUNIVAL& value, DINFO& buffer) try {
         const sqlrec32::TSTRUCTITEMDATA& described = binding_.table.structure->columns[static_cast<std::size_t>(column - 1)];
         if (connection_.debug) Value_To_Sql_Literal(literals_, value, connection_.utc);
-        const ColumnParameter parameter{binding_.table, column, number,
-                                        binding_.position + 7 + 2 * Binding_Place(described.kind)};
+        const ColumnParameter parameter{binding_.table, column, number, Parameter_Position(first_binding(), described.kind)};
         const auto error_text = [&] {
             return label_ + "SQLBindParameter " + binding_.table.qualified_name + ", table column #" + number::image(column) +
                    "(" + std::string(std::string_view(described.column_name)) + "): error in SQLBindParameter";

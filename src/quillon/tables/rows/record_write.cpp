@@ -116,9 +116,10 @@ private:
     template <class ErrorText>
     bool put_value(ColumnParameter parameter, std::int32_t row, const global::TUNIVALELEM& value, const Statement& statement,
                    DINFO& buffer, const ErrorText& error_text) try {
-        const int place = Binding_Place(kind_of(parameter.column));
-        const bool is_insert_text = place == 3 && parameter.position == D_INSERTRECORD(8); // a gap in its codes
-        parameter.position = parameter.position + 2 * place + (is_insert_text ? 2 : 0);
+        const global::TCOLUMNKIND kind = kind_of(parameter.column);
+        const bool is_inserted_text = kind == global::TCOLUMNKIND::TEXT && parameter.position == D_INSERTRECORD(8);
+        // Texts that are inserted have the codes 16 and 17, since 14 and 15 are not used.
+        parameter.position = is_inserted_text ? D_INSERTRECORD(16) : Parameter_Position(parameter.position, kind);
         const auto text = [&] {
             return "[" + std::string(operation_name_) + "] SQLBindParameter row #" + number::image(row) + ",col.#" +
                    number::image(parameter.column) + ": " + error_text();
