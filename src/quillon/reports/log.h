@@ -1,5 +1,17 @@
-// The diagnostic lines of the database core. Each goes to the console and, as an error line, to a text log: the database's own
-// or, behind "Db " and the database's name, that of the process.
+// Diagnostic lines about the work on databases. Which function to call depends on who should read the line, and on what it is
+// about.
+//
+// For an operator, on the console and in the error file of the text log:
+//     Log_Request_Error   about a connection; call it on the connection's own thread
+//     Db_Write_Log        about a database
+//     Write_Log           about anything else; `LogPlace` says which text log gets the line
+//
+// For somebody who studies the text log, only in its main file (quillon/state/db_log.h):
+//     Db_Log, Db_Log_Database, Db_Log_Named   always, about a connection or a database
+//     Db_Trace                                about a connection, while the database's parameter `DEBUG` is on
+//
+// The text log is the database's own, if it has one. Otherwise it is that of the process, where the line begins with "Db " and
+// the database's name.
 #pragma once
 
 #include <string>
@@ -12,12 +24,12 @@
 namespace utility {
 
 struct LogPlace {
-    textlog::CTEXTLOG* log = nullptr; // null or closed: that of the process
-    std::string_view name = {};       // of the database; empty: the line concerns the whole process
-    bool also_main = true;            // also to the log's main file, where the traces are
+    textlog::CTEXTLOG* log = nullptr; // the database's own; if null or closed, the line goes to that of the process
+    std::string_view name = {};       // of the database; empty when the line is about the whole process
+    bool also_main = true;            // the line also goes to the log's main file, where the traces are
 };
 
-// Of a thread that works for all databases.
+// For threads that work for all databases.
 inline constexpr LogPlace no_database{.name = "---"};
 
 enum class ConsoleFile : bool { log, debug };
@@ -26,22 +38,23 @@ void Write_Log(const LogPlace& place, std::string_view text, ConsoleFile file = 
 
 void Db_Write_Log(TDBDETAIL& database, std::string_view text, ConsoleFile file = ConsoleFile::log);
 
-// About a connection, behind its name; on its own thread.
+// The line begins with the connection's name.
 void Log_Request_Error(const nrstruct_sql::TDBCONNECTION& connection, std::string_view text,
                        ConsoleFile file = ConsoleFile::log);
 
-// Of a listing that an operator has asked for.
+// Writes a line of a listing that an operator has asked for.
 inline void Listing_Line(std::string_view text) { Write_Log({}, text); }
 inline constexpr std::string_view listing_separator = "===================================================================";
-// "PLANT (data source)"
+// The database's name and data source: "PLANT (data source)".
 std::string Database_Heading(const TDBDETAIL& database);
 
-// The text and the exception that is being handled, also as a system alarm.
+// Write the text, and the exception that is being handled, to the log, and send both as a system alarm.
 void Log_And_Alarm(const LogPlace& place, std::string_view text);
 void Db_Log_And_Alarm(TDBDETAIL& database, std::string_view text);
 
-// Before a connection is handed out for work outside database transactions: its marks must fit that work. Wrong ones are logged
-// and set right. Under the database's lock; `place` names the place of the choice: "(Z0)".
+// Call this, with the database's lock held, before a connection is handed out for work outside of database transactions. It
+// corrects the connection's flags if they do not fit that work, and logs each correction. `place` says in the log where the
+// connection was chosen: "(Z0)".
 void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCONDETAIL& worker);
 
 } // namespace utility

@@ -1,4 +1,4 @@
-// Lines about the work on databases: in the database's own log or, behind its name, in that of the process.
+// Lines about the work on databases that only go to the text log. quillon/reports/log.h says when to call which function.
 #pragma once
 
 #include <cstdint>
@@ -17,8 +17,8 @@ void Db_Log_Named(textlog::CTEXTLOG* log, std::string_view database, std::string
 void Db_Log_Database(TDBDETAIL& database, std::string_view text);
 void Db_Log(const nrstruct_sql::TDBCONNECTION& connection, std::string_view text);
 
-// With the connection's name, while the database's `DEBUG` is on. On the connection's own thread; takes a text or what makes
-// it.
+// Writes a line that begins with the connection's name, while the database's parameter `DEBUG` is on. Call it on the
+// connection's own thread, with a text or with a function that makes the text.
 template <qln_trace::TextOrMaker Text>
 void Db_Trace(const nrstruct_sql::TDBCONNECTION& connection, const Text& text) {
     if (!connection.debug) return;
@@ -31,7 +31,7 @@ void Db_Trace(const nrstruct_sql::TDBCONNECTION& connection, const Text& text) {
     Db_Log(connection, line);
 }
 
-// A queue has grown longer than it should.
+// Writes that the connection's queue has grown longer than it should.
 void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& worker, std::int32_t waiting); // the database may be null
 
 } // namespace utility
