@@ -32,41 +32,41 @@ struct Connections {
     Pool browsers;
 };
 
-void offer_free(Connection& best, const Connection& worker) {
-    if (!best || worker->last_alive < best->last_alive) best = worker;
+void offer_free(Connection& best, const Connection& con) {
+    if (!best || con->last_alive < best->last_alive) best = con;
 }
 
-auto load(const TCONDETAIL& worker) {
-    const bool is_busy = worker.busy;
-    return std::tuple(worker.MsgQueue.Length(), is_busy, is_busy ? 0 : worker.last_alive.load());
+auto load(const TCONDETAIL& con) {
+    const bool is_busy = con.busy;
+    return std::tuple(con.MsgQueue.Length(), is_busy, is_busy ? 0 : con.last_alive.load());
 }
 
-void offer_loaded(Connection& best, const Connection& worker) {
-    if (!best || load(*worker) < load(*best)) best = worker;
+void offer_loaded(Connection& best, const Connection& con) {
+    if (!best || load(*con) < load(*best)) best = con;
 }
 
 Connections survey(const TDBDETAIL& database) {
     Connections found;
     database.connects.Iterate([&](const CLOGCONNECT& element) {
-        const Connection& worker = element.Det;
-        const TCONNECTSTATE state = worker->state;
+        const Connection& con = element.Det;
+        const TCONNECTSTATE state = con->state;
         const bool is_free = state == TCONNECTSTATE::AVAIL;
-        if (!worker->Task_NTC) {
-            if (is_free) offer_free(found.free_transactional, worker);
+        if (!con->Task_NTC) {
+            if (is_free) offer_free(found.free_transactional, con);
             return;
         }
-        Pool& pool = worker->IsBrowseConn ? found.browsers : found.pool;
-        if (is_free) offer_free(pool.free, worker);
+        Pool& pool = con->IsBrowseConn ? found.browsers : found.pool;
+        if (is_free) offer_free(pool.free, con);
         if (element.connect_id > 0) return;
         ++pool.count;
-        if (state == TCONNECTSTATE::NORMAL || state == TCONNECTSTATE::LIVE) offer_loaded(pool.least_loaded, worker);
+        if (state == TCONNECTSTATE::NORMAL || state == TCONNECTSTATE::LIVE) offer_loaded(pool.least_loaded, con);
     });
     return found;
 }
 
-void hand_out(TCONDETAIL& worker, const std::string& creation_text) {
-    worker.creation_text = creation_text;
-    Hand_Out(worker);
+void hand_out(TCONDETAIL& con, const std::string& creation_text) {
+    con.creation_text = creation_text;
+    Hand_Out(con);
 }
 
 // --- for database transactions
@@ -107,13 +107,13 @@ public:
 
 private:
     // Out of its pool, if it was in one, until the transaction has ended.
-    TCHOSENCONNECTION take(const Connection& worker, const std::string& text) {
-        Change_Connect_Id(*worker, id_);
-        worker->Task_NTC = false;
-        worker->IsBrowseConn = false;
-        hand_out(*worker, creation_text_);
-        trace(text + number::image(worker->number));
-        return {.worker = worker};
+    TCHOSENCONNECTION take(const Connection& con, const std::string& text) {
+        Change_Connect_Id(*con, id_);
+        con->Task_NTC = false;
+        con->IsBrowseConn = false;
+        hand_out(*con, creation_text_);
+        trace(text + number::image(con->number));
+        return {.con = con};
     }
 
     void trace(const std::string& text) const {
@@ -198,18 +198,18 @@ private:
         return fail(none_instead);
     }
 
-    TCHOSENCONNECTION take_over(Way way, const Connection& worker) {
-        worker->Task_NTC = true;
-        worker->IsBrowseConn = for_browser_;
-        return take(way, worker);
+    TCHOSENCONNECTION take_over(Way way, const Connection& con) {
+        con->Task_NTC = true;
+        con->IsBrowseConn = for_browser_;
+        return take(way, con);
     }
 
-    TCHOSENCONNECTION take(Way way, const Connection& worker) {
-        trace(way, worker.get());
+    TCHOSENCONNECTION take(Way way, const Connection& con) {
+        trace(way, con.get());
         const bool stays_in_other_pool = way == loaded_of_other_pool;
-        Check_Free_Connection_Flags(label(way), for_browser_ != stays_in_other_pool, *worker);
-        hand_out(*worker, creation_text_);
-        return {.worker = worker};
+        Check_Free_Connection_Flags(label(way), for_browser_ != stays_in_other_pool, *con);
+        hand_out(*con, creation_text_);
+        return {.con = con};
     }
 
     TCHOSENCONNECTION fail(Way way) {
@@ -219,11 +219,11 @@ private:
 
     std::string label(Way way) const { return std::string(for_browser_ ? "(Z" : "(X") + number::decimal(+way) + ")"; }
 
-    void trace(Way way, const TCONDETAIL* chosen) const {
-        if (parameters_.DEBUG) log(way, chosen);
+    void trace(Way way, const TCONDETAIL* con) const {
+        if (parameters_.DEBUG) log(way, con);
     }
 
-    void log(Way way, const TCONDETAIL* chosen) const {
+    void log(Way way, const TCONDETAIL* con) const {
         std::string text = label(way) + " ";
         if (way > none) {
             text += "has" + number::image(database_->connects.Count()) + " cons,limit is" + number::image(parameters_.MAX);
@@ -231,7 +231,7 @@ private:
             text += "has" + number::image(own_.count) + "/" + number::decimal(limit_);
         }
         text += (for_browser_ ? browser_texts : pool_texts)[way];
-        if (chosen) text += number::image(chosen->number);
+        if (con) text += number::image(con->number);
         Db_Log_Database(*database_, text);
     }
 
@@ -281,11 +281,11 @@ TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std:
             if (!known) {
                 chosen = TransactionChoice(database, dbTransId, creation_text).choose(is_new);
             } else {
-                chosen.worker = known->Det;
+                chosen.con = known->Det;
                 hand_out(*known->Det, creation_text);
             }
         } else if (known && known->Det->state != TCONNECTSTATE::AVAIL) { // an idle one has no transaction, whatever its id
-            chosen.worker = known->Det;
+            chosen.con = known->Det;
         } else {
             chosen.result = no_transaction;
         }
@@ -311,12 +311,12 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
                                              const std::string& creation_text) {
     const std::shared_ptr<TDBDETAIL>& database = Independent_Db();
     const synchro::Guard guard(database->lock);
-    if (const Connection worker = free_independent(*database, connect_string)) {
-        if (TransactId == 0 || !Change_Connect_Id(*worker, TransactId)) {
-            Change_Connect_Id(*worker, Unique_Pool_Key(*database, worker->number));
+    if (const Connection con = free_independent(*database, connect_string)) {
+        if (TransactId == 0 || !Change_Connect_Id(*con, TransactId)) {
+            Change_Connect_Id(*con, Unique_Pool_Key(*database, con->number));
         }
-        hand_out(*worker, creation_text);
-        return {.worker = worker};
+        hand_out(*con, creation_text);
+        return {.con = con};
     }
     const bool is_free = TransactId != 0 && !database->connects.Get(TransactId);
     TCHOSENCONNECTION created = CreateNewTDB_Task({.database = database,

@@ -37,7 +37,7 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
 
 // A handle that a queued request is going to open.
 struct TOPENING {
-    std::shared_ptr<TCONDETAIL> worker;
+    std::shared_ptr<TCONDETAIL> con;
     std::int32_t id = 0;
 };
 // The handles that queued requests of all databases are going to open; with an id, only those with this id. A caller who wants

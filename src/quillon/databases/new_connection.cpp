@@ -55,15 +55,15 @@ TCHOSENCONNECTION CreateNewTDB_Task(TNEWCONNECTION connection, FirstConnect firs
     if (parameters.MAX > 0 && parameters.MAX < count) return {.result = TRESULTCODE::QLN_MAX_CONNECTIONS};
     try {
         connection.number = free_number(*database, count <= parameters.PRE);
-        auto worker = std::make_shared<TCONDETAIL>(std::move(connection));
-        database->connects.Insert({worker->connect_id, worker});
+        auto con = std::make_shared<TCONDETAIL>(std::move(connection));
+        database->connects.Insert({con->connect_id, con});
         try {
-            Start_Worker(worker, first_connect);
+            Start_Worker(con, first_connect);
         } catch (const std::exception&) {
-            Connect_Ending(*worker);
+            Connect_Ending(*con);
             throw;
         }
-        return {.worker = std::move(worker)};
+        return {.con = std::move(con)};
     } catch (const std::exception&) {
         Write_Log({}, "CreateNewTDB_Task: exception occured " + assertutils::information(assertutils::occurrence()) +
                           " for con " + std::string(definition->name()));

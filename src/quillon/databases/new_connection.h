@@ -12,10 +12,10 @@ namespace utility {
 
 // The connection that was chosen for a request, or the reason why there is none.
 struct TCHOSENCONNECTION {
-    std::shared_ptr<TCONDETAIL> worker = {};              // null: there is none
+    std::shared_ptr<TCONDETAIL> con = {};                 // null: there is none
     mess32::TRESULTCODE result = mess32::TRESULTCODE::OK; // why there is none; an error in our own process has no code
 
-    explicit operator bool() const { return worker != nullptr; }
+    explicit operator bool() const { return con != nullptr; }
 };
 
 // Registers a connection and starts its thread. The function chooses the connection's number. `QLN_MAX_CONNECTIONS` if the

@@ -8,25 +8,25 @@ namespace utility {
 namespace {
 
 // 0 unless they are too many.
-std::int32_t waiting(const TCONDETAIL& worker) {
-    if (!Performance_Log_On || !worker.busy || !worker.Task_NTC) return 0;
-    const std::int32_t length = worker.MsgQueue.Length();
+std::int32_t waiting(const TCONDETAIL& con) {
+    if (!Performance_Log_On || !con.busy || !con.Task_NTC) return 0;
+    const std::int32_t length = con.MsgQueue.Length();
     return length > arguments::Queue_Log_Threshold ? length : 0;
 }
 
 } // namespace
 
-void Check_Queue_Length(const TCONDETAIL& worker) {
-    if (const std::int32_t length = waiting(worker)) Performance_Warning(worker.database.get(), worker, length);
+void Check_Queue_Length(const TCONDETAIL& con) {
+    if (const std::int32_t length = waiting(con)) Performance_Warning(con.database.get(), con, length);
 }
 
-void Check_Trans_Queue_Length(const TCONDETAIL& worker) {
-    const std::int32_t length = waiting(worker);
+void Check_Trans_Queue_Length(const TCONDETAIL& con) {
+    const std::int32_t length = waiting(con);
     if (length == 0) return;
-    if (worker.is_independent()) {
-        Performance_Warning(nullptr, worker, length);
-    } else if (worker.parameters().DEBUG) {
-        Performance_Warning(worker.database.get(), worker, length);
+    if (con.is_independent()) {
+        Performance_Warning(nullptr, con, length);
+    } else if (con.parameters().DEBUG) {
+        Performance_Warning(con.database.get(), con, length);
     }
 }
 

@@ -13,9 +13,9 @@ inline std::atomic<bool> Performance_Log_On = false;
 
 // Call this before a request is queued. The request is queued in any case. Only a connection that is busy outside of database
 // transactions is reported.
-void Check_Queue_Length(const TCONDETAIL& worker);
+void Check_Queue_Length(const TCONDETAIL& con);
 // Does the same before a request on a handle is queued. A connection of a configured database is reported only while `DEBUG` is
 // on for that database.
-void Check_Trans_Queue_Length(const TCONDETAIL& worker);
+void Check_Trans_Queue_Length(const TCONDETAIL& con);
 
 } // namespace utility

@@ -27,35 +27,35 @@ namespace {
 void put(const std::string& text) { cono::Put_Line("ChangeRDStatus" + text, Line_Kind::I); }
 
 // A worker that has just ended has nothing left to do.
-void queue(TCONDETAIL& worker, std::unique_ptr<m::CMESSAGE> message, TREQUESTKIND kind) {
+void queue(TCONDETAIL& con, std::unique_ptr<m::CMESSAGE> message, TREQUESTKIND kind) {
     auto request = std::make_unique<TMSGQUEUEEL>(std::move(message));
     request->kind = kind;
-    static_cast<void>(Queue_Request(worker, request));
+    static_cast<void>(Queue_Request(con, request));
 }
 
-void queue_abort(TCONDETAIL& worker, std::int32_t id) {
+void queue_abort(TCONDETAIL& con, std::int32_t id) {
     auto end = std::make_unique<m::CTRANSSTATUS>();
     end->status.TID = id;
-    queue(worker, std::move(end), TREQUESTKIND::DB_TRANSACT_ABORT_SBS);
+    queue(con, std::move(end), TREQUESTKIND::DB_TRANSACT_ABORT_SBS);
 }
 
 // Those that are still to be opened come first: one whose opening ends meanwhile is found among the open ones.
 void abort_all_handles() {
-    for (const TOPENING& opening : Openings()) queue_abort(*opening.worker, opening.id);
+    for (const TOPENING& opening : Openings()) queue_abort(*opening.con, opening.id);
     for (const auto& handle : Trans_Apply([](const TTRANSDETAIL&) { return true; })) {
         if (handle->kind == THANDLEKIND::BROWSER) handle->Doomed = true;
-        queue_abort(*handle->worker, handle->id);
+        queue_abort(*handle->con, handle->id);
     }
 }
 
 void Close_Db_Connections(TDBDETAIL& database) {
-    std::vector<std::shared_ptr<TCONDETAIL>> workers;
+    std::vector<std::shared_ptr<TCONDETAIL>> connections;
     {
         const synchro::Guard guard(database.lock);
-        database.connects.Iterate([&](const CLOGCONNECT& element) { workers.push_back(element.Det); });
+        database.connects.Iterate([&](const CLOGCONNECT& element) { connections.push_back(element.Det); });
     }
-    for (const auto& worker : workers) {
-        queue(*worker, std::make_unique<m::CCHANGERDSTATUS>(), TREQUESTKIND::DB_CLOSECON_SBS);
+    for (const auto& con : connections) {
+        queue(*con, std::make_unique<m::CCHANGERDSTATUS>(), TREQUESTKIND::DB_CLOSECON_SBS);
     }
 }
 

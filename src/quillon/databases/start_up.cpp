@@ -90,10 +90,10 @@ std::vector<std::shared_ptr<TCONDETAIL>> open_permanent_connections() {
 }
 
 // The thread gives its first sign of life when it has reached its database, or failed to.
-void wait_for_first_attempts(const std::vector<std::shared_ptr<TCONDETAIL>>& workers) {
+void wait_for_first_attempts(const std::vector<std::shared_ptr<TCONDETAIL>>& connections) {
     constexpr double most_seconds = 3.0;
     const std::int64_t start = rt_util::Now();
-    while (std::ranges::any_of(workers, [](const auto& worker) { return worker->last_alive == 0; }) &&
+    while (std::ranges::any_of(connections, [](const auto& con) { return con->last_alive == 0; }) &&
            rt_util::Seconds_Since(start) < most_seconds) {
         std::this_thread::sleep_for(10ms);
     }

@@ -58,8 +58,8 @@ std::optional<TRESULTCODE> hand_over(const TCONNECTIONWISH& wish, Request& reque
     for (;;) {
         const TCHOSENCONNECTION chosen = choose(wish, creation_text);
         if (!chosen) return chosen.result;
-        Check_Queue_Length(*chosen.worker);
-        if (Queue_Request(*chosen.worker, request)) return std::nullopt;
+        Check_Queue_Length(*chosen.con);
+        if (Queue_Request(*chosen.con, request)) return std::nullopt;
         // It has just ended, and is not chosen again.
     }
 }

@@ -20,9 +20,9 @@ namespace {
 
 using number::image;
 
-std::string state_text(const TCONDETAIL& worker) {
+std::string state_text(const TCONDETAIL& con) {
     constexpr std::array<const char*, 6> labels = {"init  ,", "avail ,", "normal,", "live  ,", "die   ,", "zombie,"};
-    return labels[enumeration::code(worker.state.load())];
+    return labels[enumeration::code(con.state.load())];
 }
 
 std::string kind_text(const WatchedConnection& connection) {
@@ -30,15 +30,15 @@ std::string kind_text(const WatchedConnection& connection) {
     return connection.kind == ConnectionKind::browse ? "non-transact browse" : "non-transact";
 }
 
-std::string status_text(const TCONDETAIL& worker) {
-    if (worker.busy) return "busy (" + Positions_Text(worker) + ")";
-    const std::int64_t since = worker.idle_since;
+std::string status_text(const TCONDETAIL& con) {
+    if (con.busy) return "busy (" + Positions_Text(con) + ")";
+    const std::int64_t since = con.idle_since;
     if (since == 0) return " <idle time error>"; // its thread has not begun yet
     return "idle " + nrcalendar::Interval_Image(rt_util::Seconds_Since(since), "ss.mss");
 }
 
 bool is_wanted(const WatchedConnection& connection, std::int32_t wanted) {
-    const std::int32_t number = connection.worker->number;
+    const std::int32_t number = connection.con->number;
     return wanted == 0 || wanted == number || wanted == -number || wanted == connection.connect_id;
 }
 
@@ -48,10 +48,10 @@ void Show_Connect_Db(TDBDETAIL& database, std::int32_t wanted, bool is_detailed)
     Listing_Line(lead + image(connections.size()) + " cons");
     for (const WatchedConnection& connection : connections) {
         if (!is_wanted(connection, wanted)) continue;
-        const TCONDETAIL& worker = *connection.worker;
-        Listing_Line(lead + " " + std::string(worker.name) + state_text(worker) + image(worker.handles.count()) + " handles, " +
-                     kind_text(connection) + ", " + status_text(worker));
-        if (is_detailed) Show_Handles_Of(worker);
+        const TCONDETAIL& con = *connection.con;
+        Listing_Line(lead + " " + std::string(con.name) + state_text(con) + image(con.handles.count()) + " handles, " +
+                     kind_text(connection) + ", " + status_text(con));
+        if (is_detailed) Show_Handles_Of(con);
     }
 }
 

@@ -10,9 +10,9 @@ namespace utility {
 
 namespace {
 
-ConnectionKind kind_of(const TCONDETAIL& worker) {
-    if (!worker.Task_NTC) return ConnectionKind::transactional;
-    return worker.IsBrowseConn ? ConnectionKind::browse : ConnectionKind::non_transactional;
+ConnectionKind kind_of(const TCONDETAIL& con) {
+    if (!con.Task_NTC) return ConnectionKind::transactional;
+    return con.IsBrowseConn ? ConnectionKind::browse : ConnectionKind::non_transactional;
 }
 
 } // namespace
@@ -40,15 +40,15 @@ std::vector<WatchedConnection> Connections_Of(TDBDETAIL& database) {
     return all;
 }
 
-std::string Positions_Text(const TCONDETAIL& worker) {
-    return Worker_Position_Image(worker.utility_position) + "/" + nrstruct_sql::Image(worker.position);
+std::string Positions_Text(const TCONDETAIL& con) {
+    return Worker_Position_Image(con.utility_position) + "/" + nrstruct_sql::Image(con.position);
 }
 
-std::int64_t Seconds_Without_Sign(const TCONDETAIL& worker) {
+std::int64_t Seconds_Without_Sign(const TCONDETAIL& con) {
     // In this order: a watcher that is held up between them must not make the sign look older than it is.
     const std::int64_t now = rt_util::Now();
-    if (worker.is_waiting) return 0;
-    const std::int64_t last_alive = worker.last_alive;
+    if (con.is_waiting) return 0;
+    const std::int64_t last_alive = con.last_alive;
     return last_alive == 0 || last_alive > now ? 0 : std::llround(static_cast<double>(now - last_alive) / 1e9);
 }
 

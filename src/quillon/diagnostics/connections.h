@@ -25,7 +25,7 @@ enum class ConnectionKind : std::uint8_t { transactional, non_transactional, bro
 inline constexpr std::size_t connection_kinds = 3;
 
 struct WatchedConnection {
-    std::shared_ptr<TCONDETAIL> worker;
+    std::shared_ptr<TCONDETAIL> con;
     std::int32_t connect_id; // these two as they were together
     ConnectionKind kind;
 };
@@ -34,10 +34,10 @@ struct WatchedConnection {
 std::vector<WatchedConnection> Connections_Of(TDBDETAIL& database);
 
 // The worker's current positions, as text: "U_EXECDIRECT1/D_EXECDIRECT6".
-std::string Positions_Text(const TCONDETAIL& worker);
+std::string Positions_Text(const TCONDETAIL& con);
 
 // The time since the worker's last sign of life, in seconds, rounded. It is 0 before the first sign, and while the worker waits
 // for a request or for its next attempt.
-std::int64_t Seconds_Without_Sign(const TCONDETAIL& worker);
+std::int64_t Seconds_Without_Sign(const TCONDETAIL& con);
 
 } // namespace utility

@@ -54,8 +54,8 @@ std::vector<CPERF_CONNECTION> Take_Performance_Samples() {
         CPERF_CONNECTION& record = records.emplace_back();
         record.name = database->definition.get()->name();
         for (const WatchedConnection& connection : Connections_Of(*database)) {
-            TCONDETAIL& worker = *connection.worker;
-            const TLOAD load{.connections = 1, .queued = worker.MsgQueue.Length(), .peak = worker.queue_peak.exchange(0)};
+            TCONDETAIL& con = *connection.con;
+            const TLOAD load{.connections = 1, .queued = con.MsgQueue.Length(), .peak = con.queue_peak.exchange(0)};
             const auto kind = static_cast<std::size_t>(connection.kind);
             add(record.kinds[kind], load);
             add(total.kinds[kind], load);

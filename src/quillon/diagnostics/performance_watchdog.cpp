@@ -25,12 +25,12 @@ void trace(const std::string& text) {
     if (qln_trace::Performance_On()) cono::Put_Line("Performance watchdog: " + text, cono::Line_Kind::D);
 }
 
-void Perf_Check_Connection(TDBDETAIL& database, const TCONDETAIL& worker, std::int32_t limit) {
-    if (!worker.busy) return; // asked first: the sign of life of an idle worker may be old
-    const std::int64_t age = Seconds_Without_Sign(worker);
+void Perf_Check_Connection(TDBDETAIL& database, const TCONDETAIL& con, std::int32_t limit) {
+    if (!con.busy) return; // asked first: the sign of life of an idle worker may be old
+    const std::int64_t age = Seconds_Without_Sign(con);
     if (age <= limit) return;
-    Db_Write_Log(database, "Performance WD: con" + image(worker.number) + ": operation lasts" + image(age) + " sec in " +
-                               Positions_Text(worker));
+    Db_Write_Log(database, "Performance WD: con" + image(con.number) + ": operation lasts" + image(age) + " sec in " +
+                               Positions_Text(con));
 }
 
 void check_databases() {
@@ -42,7 +42,7 @@ void check_databases() {
         try {
             for (const WatchedConnection& connection : Connections_Of(*database)) {
                 ++checked_connections;
-                Perf_Check_Connection(*database, *connection.worker, limit);
+                Perf_Check_Connection(*database, *connection.con, limit);
             }
         } catch (const std::exception&) {
             Db_Log_And_Alarm(*database, "Performance watchdog Apply exception: ");

@@ -23,29 +23,28 @@ namespace {
 
 using number::image;
 
-[[noreturn]] void end_process(TDBDETAIL& database, const TCONDETAIL& worker, const std::string& finding) {
+[[noreturn]] void end_process(TDBDETAIL& database, const TCONDETAIL& con, const std::string& finding) {
     const auto definition = database.definition.get();
-    Db_Write_Log(database, "WD: con " + image(worker.number) + ": timeout expired too many times, exiting");
+    Db_Write_Log(database, "WD: con " + image(con.number) + ": timeout expired too many times, exiting");
     Write_Log({.name = definition->name(), .also_main = definition->parameters.DEBUG},
-              "WD: Quillon exits for timeout in " + std::string(worker.name) + " which occured" + finding);
+              "WD: Quillon exits for timeout in " + std::string(con.name) + " which occured" + finding);
     std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the warning that explains it may still be in the send queue
     os_services::Terminate_Self(enumeration::code(errortolog::ERROR_KIND::THREAD_CRASH));
 }
 
-void Watchdog_Check_Connection(TDBDETAIL& database, TCONDETAIL& worker) {
-    if (Seconds_Without_Sign(worker) <= Watchdog_Period) {
-        worker.time_outs = 0;
+void Watchdog_Check_Connection(TDBDETAIL& database, TCONDETAIL& con) {
+    if (Seconds_Without_Sign(con) <= Watchdog_Period) {
+        con.time_outs = 0;
         return;
     }
     const auto definition = database.definition.get();
-    const std::int32_t count = ++worker.time_outs;
-    const std::string finding = image(count) + " times in " + Positions_Text(worker);
-    Db_Write_Log(database, "WD: con" + image(worker.number) + ": timeout expired" + finding);
-    systemalarms::Send_Alarm("Database " + std::string(definition->name()) + ", connection" + image(worker.number) +
+    const std::int32_t count = ++con.time_outs;
+    const std::string finding = image(count) + " times in " + Positions_Text(con);
+    Db_Write_Log(database, "WD: con" + image(con.number) + ": timeout expired" + finding);
+    systemalarms::Send_Alarm("Database " + std::string(definition->name()) + ", connection" + image(con.number) +
                                  ": watchdog timeout expired" + image(count) + " times",
                              false);
-    if (const std::int32_t limit = definition->parameters.WDC; limit > 0 && count >= limit)
-        end_process(database, worker, finding);
+    if (const std::int32_t limit = definition->parameters.WDC; limit > 0 && count >= limit) end_process(database, con, finding);
 }
 
 // "WD: 3 (2/1/0) cons:avail- 1,normal- 2, handles- 4,"
@@ -55,9 +54,9 @@ std::string summary(const std::vector<WatchedConnection>& connections) {
     std::array<std::int64_t, connection_kinds> kinds{};
     std::int64_t handles = 0;
     for (const WatchedConnection& connection : connections) {
-        ++states[enumeration::code(connection.worker->state.load())];
+        ++states[enumeration::code(connection.con->state.load())];
         ++kinds[static_cast<std::size_t>(connection.kind)];
-        handles += connection.worker->handles.count();
+        handles += connection.con->handles.count();
     }
     const auto of_kind = [&](ConnectionKind kind) { return number::decimal(kinds[static_cast<std::size_t>(kind)]); };
     std::string text = "WD:" + image(connections.size()) + " (" + of_kind(ConnectionKind::non_transactional) + "/" +
@@ -73,7 +72,7 @@ std::string summary(const std::vector<WatchedConnection>& connections) {
 void Watchdog_Check_Database(TDBDETAIL& database) {
     const std::vector<WatchedConnection> connections = Connections_Of(database);
     try {
-        for (const WatchedConnection& connection : connections) Watchdog_Check_Connection(database, *connection.worker);
+        for (const WatchedConnection& connection : connections) Watchdog_Check_Connection(database, *connection.con);
     } catch (const std::exception&) {
         Db_Log_And_Alarm(database, "Watchdog Apply exception: ");
     }

@@ -87,7 +87,7 @@ Database database_to_open(Request& request, const Otherwise& otherwise, std::str
 bool queue_to_earlier_connect(Request& request, const TDBDETAIL& database, std::int32_t id) {
     const auto earlier = Trans_Find1(id);
     return earlier && earlier->kind == THANDLEKIND::PAGE && !earlier->is_in_transaction() &&
-           earlier->worker->database.get() == &database && Queue_Request(*earlier->worker, request);
+           earlier->con->database.get() == &database && Queue_Request(*earlier->con, request);
 }
 
 // --- of scripts
@@ -96,7 +96,7 @@ void queue_to_independent(Request& request, std::string_view connect_string) {
     const TREQUESTFIELDS fields = request->fields();
     const std::string creation_text(fields.Comment);
     const TCHOSENCONNECTION chosen = Get_Independent_Connection(connect_string, fields.TransactId, creation_text);
-    if (!chosen || !Queue_Request(*chosen.worker, request)) refuse(request, chosen ? TRESULTCODE::OTHER_ERROR : chosen.result);
+    if (!chosen || !Queue_Request(*chosen.con, request)) refuse(request, chosen ? TRESULTCODE::OTHER_ERROR : chosen.result);
 }
 
 template <class Message>

@@ -53,9 +53,9 @@ Handle find_for_active(const TMSGQUEUEEL& request) {
     return Process_Is_Active() ? XGetConStruct(request.fields().Handle) : nullptr;
 }
 
-void queue_end(TCONDETAIL& worker, const m::CTRANSSTATUS& message) {
+void queue_end(TCONDETAIL& con, const m::CTRANSSTATUS& message) {
     auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CTRANSSTATUS>(message));
-    static_cast<void>(Queue_Request(worker, request)); // a worker that has ended has closed its handles
+    static_cast<void>(Queue_Request(con, request)); // a worker that has ended has closed its handles
 }
 
 // What is still to be opened for the client would stay open for good. False when there is nothing. Whoever calls it looks for
@@ -63,19 +63,19 @@ void queue_end(TCONDETAIL& worker, const m::CTRANSSTATUS& message) {
 bool end_openings(const m::CTRANSSTATUS& message) {
     const bool has_waited = Withdraw_Waiting(message.status.TID);
     const auto openings = Openings(message.status.TID);
-    for (const TOPENING& opening : openings) queue_end(*opening.worker, message);
+    for (const TOPENING& opening : openings) queue_end(*opening.con, message);
     return has_waited || !openings.empty();
 }
 
 } // namespace
 
 void Queue_To_Handle(Request& request, Handle handle, TRESULTCODE otherwise) {
-    TCONDETAIL& worker = *handle->worker;
-    Check_Trans_Queue_Length(worker);
+    TCONDETAIL& con = *handle->con;
+    Check_Trans_Queue_Length(con);
     if (!request->table) request->table = handle->table;
     if (const auto table = handle->table ? Find_Table(handle->table->id) : nullptr) request->definitions = table->definitions();
     request->handle = std::move(handle);
-    if (!Queue_Request(worker, request)) refuse_on_handle(request, otherwise);
+    if (!Queue_Request(con, request)) refuse_on_handle(request, otherwise);
 }
 
 // --- of scripts
@@ -144,7 +144,7 @@ void On_Trans_Status(const m::CTRANSSTATUS& message) {
     const std::int32_t id = message.status.TID;
     const bool was_opening = end_openings(message);
     if (const Handle handle = Trans_Find2(id)) {
-        if (!handle->Doomed.exchange(true)) queue_end(*handle->worker, message);
+        if (!handle->Doomed.exchange(true)) queue_end(*handle->con, message);
     } else if (!was_opening) {
         const std::string text = "Panic1: transaction" + number::image(id) + " not found, cannot close!";
         textlog::Put_Line(textlog::Default_Log(), text, false, false);

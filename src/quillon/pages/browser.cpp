@@ -79,8 +79,8 @@ TOPENHANDLE* Paged_Handle(const Worker& worker, THANDLEKIND kind) {
     return handle && handle->Det->kind == kind && handle->browser ? handle : nullptr;
 }
 
-std::int32_t Page_Size(const TCONDETAIL& connection, std::int32_t wanted) {
-    return std::min({wanted, connection.parameters().MR, std::int32_t{std::numeric_limits<std::int16_t>::max()}});
+std::int32_t Page_Size(const TCONDETAIL& con, std::int32_t wanted) {
+    return std::min({wanted, con.parameters().MR, std::int32_t{std::numeric_limits<std::int16_t>::max()}});
 }
 
 TTABLESTORAGE Table_Storage(Worker& worker, TTABLEDETAIL& table, const TTABLECOLUMNS& columns) {
@@ -118,14 +118,14 @@ TPAGERESULT Execute_Page_Select(Worker& worker, const TPAGESELECT& select) {
     return result;
 }
 
-void Replace_Result(TCONDETAIL& connection, TOPENHANDLE& handle, TPAGERESULT result) {
+void Replace_Result(TCONDETAIL& con, TOPENHANDLE& handle, TPAGERESULT result) {
     if (handle.browser) {
         result.state->request_header = handle.browser->request_header;
-        FreeSelectStmt(connection, std::move(handle.browser->select));
+        FreeSelectStmt(con, std::move(handle.browser->select));
     }
     handle.browser = std::move(result.state);
     handle.columns = std::move(result.columns);
-    handle.opening = connection.opening;
+    handle.opening = con.opening;
 }
 
 std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLEDETAIL& table) {
@@ -135,13 +135,13 @@ std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLED
 }
 
 bool Make_Way_For_Refresh(Worker& worker, TBROWSERSTATE& browser, std::uint8_t position) {
-    TCONDETAIL& connection = worker.con;
+    TCONDETAIL& con = worker.con;
     worker.at(position++);
-    if (connection.commit_pending && !commit_changes(connection)) return false;
+    if (con.commit_pending && !commit_changes(con)) return false;
     worker.at(position++);
-    if (!connection.driver.commits_edits_later) return true;
+    if (!con.driver.commits_edits_later) return true;
     worker.at(position++);
-    FreeSelectStmt(connection, std::move(browser.select));
+    FreeSelectStmt(con, std::move(browser.select));
     worker.at(position);
     return true;
 }

@@ -19,7 +19,7 @@ inline constexpr std::string_view empty_condition = "#empty#";
 TOPENHANDLE* Paged_Handle(const Worker& worker, THANDLEKIND kind);
 
 // The number of rows on a page: the requested number, as far as the database's definition and a cursor allow it.
-std::int32_t Page_Size(const TCONDETAIL& connection, std::int32_t wanted);
+std::int32_t Page_Size(const TCONDETAIL& con, std::int32_t wanted);
 
 // Returns how the database stores the table. The database is asked only once for each definition of the table.
 TTABLESTORAGE Table_Storage(Worker& worker, TTABLEDETAIL& table, const TTABLECOLUMNS& columns);
@@ -53,7 +53,7 @@ struct TPAGERESULT {
 TPAGERESULT Execute_Page_Select(Worker& worker, const TPAGESELECT& select);
 
 // Gives the handle its new result, and frees the old one.
-void Replace_Result(TCONDETAIL& connection, TOPENHANDLE& handle, TPAGERESULT result);
+void Replace_Result(TCONDETAIL& con, TOPENHANDLE& handle, TPAGERESULT result);
 
 // The table's columns by its current definition. Null when they cannot be read, when the table has no structure, and when the
 // table has moved to another database than the browser's.

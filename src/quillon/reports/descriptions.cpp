@@ -187,15 +187,15 @@ std::string describe_one_of(const m::CMESSAGE& request, const TREQUESTINFO& info
 
 } // namespace
 
-TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, TCONDETAIL& worker) {
-    const TOPENHANDLE* const open = worker.handles.find(request.fields().Handle);
+TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, TCONDETAIL& con) {
+    const TOPENHANDLE* const open = con.handles.find(request.fields().Handle);
     if (!open) return {};
     if (!open->browser) return {.handle = open->Det};
     try {
         return {.handle = open->Det, .condition = open->browser->condition, .order_by = open->browser->order_by};
     } catch (const std::exception&) {
-        Log_Request_Error(worker, "Error in SaveRequestInfo, operation " + std::string(enumeration::image(request.kind)) +
-                                      " exception " + assertutils::information(assertutils::occurrence()));
+        Log_Request_Error(con, "Error in SaveRequestInfo, operation " + std::string(enumeration::image(request.kind)) +
+                                   " exception " + assertutils::information(assertutils::occurrence()));
         return {.handle = open->Det};
     }
 }

@@ -19,7 +19,7 @@ struct TREQUESTINFO {
 };
 // Stores this information before the execution. If a text cannot be copied, it is left out, and a line is logged. The request
 // is still executed.
-TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, TCONDETAIL& worker);
+TREQUESTINFO SaveRequestInfo(const TMSGQUEUEEL& request, TCONDETAIL& con);
 
 // Makes the line. Throws a PROGRAM_ERROR for a class that is not counted in the statistics, and a range error for an operation
 // that does not exist.

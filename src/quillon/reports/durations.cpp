@@ -22,20 +22,20 @@ namespace {
 
 // --- one request
 
-bool is_exceeded(const TDURATIONLIMIT& limit, double seconds, const TCONDETAIL& worker) {
-    return limit.seconds > 0 && seconds > limit.seconds && (worker.auto_commit || !limit.only_outside_transactions);
+bool is_exceeded(const TDURATIONLIMIT& limit, double seconds, const TCONDETAIL& con) {
+    return limit.seconds > 0 && seconds > limit.seconds && (con.auto_commit || !limit.only_outside_transactions);
 }
 
-void log_slow_request(const TCONDETAIL& worker, const TMSGQUEUEEL& request, const TREQUESTINFO& info, double execution,
+void log_slow_request(const TCONDETAIL& con, const TMSGQUEUEEL& request, const TREQUESTINFO& info, double execution,
                       double total) {
     const auto description = [&] {
         return Interval_Image(execution, "hh:mi:ss.mss ") + Describe_Request(*request.message, info);
     };
-    if (is_exceeded(worker.database->total_limit, total, worker)) {
-        Log_Request_Error(worker,
+    if (is_exceeded(con.database->total_limit, total, con)) {
+        Log_Request_Error(con,
                           "Query total duration " + Interval_Image(total, "hh:mi:ss.mss") + ", execution " + description());
-    } else if (is_exceeded(worker.database->execution_limit, execution, worker)) {
-        Log_Request_Error(worker, "Query execution duration " + description());
+    } else if (is_exceeded(con.database->execution_limit, execution, con)) {
+        Log_Request_Error(con, "Query execution duration " + description());
     }
 }
 
@@ -84,19 +84,19 @@ void print_choice(std::uint32_t id) {
 
 } // namespace
 
-void Log_Query_Duration(TCONDETAIL& worker, const TMSGQUEUEEL& request, const TREQUESTINFO& info, std::int64_t start) {
+void Log_Query_Duration(TCONDETAIL& con, const TMSGQUEUEEL& request, const TREQUESTINFO& info, std::int64_t start) {
     try {
         const double execution = rt_util::Seconds_Since(start);
         const double total = rt_util::Seconds_Since(request.arrival);
-        worker.database->statistics.Record_Duration(request.kind, execution, worker.comment);
+        con.database->statistics.Record_Duration(request.kind, execution, con.comment);
         if (enumeration::code(request.kind) < table_request_kinds) {
             if (const auto table = table_of(request, info)) {
-                table->statistics.Record_Duration(request.kind, execution, worker.comment);
+                table->statistics.Record_Duration(request.kind, execution, con.comment);
             }
         }
-        log_slow_request(worker, request, info, execution, total);
+        log_slow_request(con, request, info, execution, total);
     } catch (const std::exception&) {
-        Log_Request_Error(worker, "Query duration - exception " + assertutils::information(assertutils::occurrence()));
+        Log_Request_Error(con, "Query duration - exception " + assertutils::information(assertutils::occurrence()));
     }
 }
 

@@ -9,7 +9,7 @@ namespace utility {
 
 // Records one request. The connection's thread calls this after the executor. `start` is the time of the steady clock at which
 // the execution began. Throws no exception: a failure is logged.
-void Log_Query_Duration(TCONDETAIL& worker, const TMSGQUEUEEL& request, const TREQUESTINFO& info, std::int64_t start);
+void Log_Query_Duration(TCONDETAIL& con, const TMSGQUEUEEL& request, const TREQUESTINFO& info, std::int64_t start);
 
 // Lists the statistics of databases, which are selected by the id of one or by a pattern for their names. With `is_detailed`,
 // their tables are listed, too. Returns false if there is no such database.

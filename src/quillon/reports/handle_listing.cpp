@@ -27,17 +27,16 @@ std::string_view label_of(THANDLEKIND kind) {
 }
 
 void Show_Handle_Line(const TTRANSDETAIL& handle) {
-    const TCONDETAIL& worker = *handle.worker;
-    const std::string database = worker.is_independent() ? "" : "Db " + std::string(worker.database->definition.get()->name());
-    Listing_Line("->" + database + " " + std::string(worker.name) + std::string(label_of(handle.kind)) + handle.name + ": " +
+    const TCONDETAIL& con = *handle.con;
+    const std::string database = con.is_independent() ? "" : "Db " + std::string(con.database->definition.get()->name());
+    Listing_Line("->" + database + " " + std::string(con.name) + std::string(label_of(handle.kind)) + handle.name + ": " +
                  handle.comment);
 }
 
 // Whether there was any.
 bool list(const Selection& is_wanted) {
     bool has_any = false;
-    for (const auto& handle :
-         Trans_Apply([](const TTRANSDETAIL& each) { return each.worker->state != TCONNECTSTATE::ZOMBIE; })) {
+    for (const auto& handle : Trans_Apply([](const TTRANSDETAIL& each) { return each.con->state != TCONNECTSTATE::ZOMBIE; })) {
         if (!is_wanted(*handle)) continue;
         Show_Handle_Line(*handle);
         has_any = true;
@@ -60,7 +59,7 @@ bool works_on_rows(const TTRANSDETAIL& handle) { return handle.table && handle.k
 Selection select_object(std::uint32_t id) {
     if (const auto database = Lookup_Locked(id)) {
         Listing_Line("Showing handles in database " + Database_Heading(*database));
-        return [=](const TTRANSDETAIL& handle) { return handle.worker->database == database; };
+        return [=](const TTRANSDETAIL& handle) { return handle.con->database == database; };
     }
     if (const auto structure = Find_Structure(id)) {
         Listing_Line("Showing handles for tables with structure " + std::string(structure->name));
@@ -91,8 +90,8 @@ bool Show_Handle(std::string_view wanted, bool by_comment) {
     });
 }
 
-void Show_Handles_Of(const TCONDETAIL& worker) {
-    list([&](const TTRANSDETAIL& handle) { return handle.worker.get() == &worker; });
+void Show_Handles_Of(const TCONDETAIL& con) {
+    list([&](const TTRANSDETAIL& handle) { return handle.con.get() == &con; });
 }
 
 } // namespace utility

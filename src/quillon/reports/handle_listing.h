@@ -13,6 +13,6 @@ namespace utility {
 bool Show_Handle(std::string_view wanted, bool by_comment);
 
 // Lists only the handles of one connection, without a heading.
-void Show_Handles_Of(const TCONDETAIL& worker);
+void Show_Handles_Of(const TCONDETAIL& con);
 
 } // namespace utility

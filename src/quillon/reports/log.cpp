@@ -46,15 +46,15 @@ void Db_Log_And_Alarm(TDBDETAIL& database, std::string_view text) {
     Log_And_Alarm({.log = &database.log, .name = definition->name(), .also_main = definition->parameters.DEBUG}, text);
 }
 
-void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCONDETAIL& worker) {
+void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCONDETAIL& con) {
     const auto set_right = [&](std::atomic<bool>& mark, std::string_view name, bool right) {
         if (mark.exchange(right) == right) return;
         const std::string_view wrong = right ? "=False!" : "=True!";
-        Db_Write_Log(*worker.database,
-                     std::string(worker.name) + " " + std::string(place) + " " + std::string(name) + std::string(wrong));
+        Db_Write_Log(*con.database,
+                     std::string(con.name) + " " + std::string(place) + " " + std::string(name) + std::string(wrong));
     };
-    set_right(worker.Task_NTC, "Task_NTC", true); // by which the connection's thread commits on its own
-    set_right(worker.IsBrowseConn, "IsBrowseConn", for_browser);
+    set_right(con.Task_NTC, "Task_NTC", true); // by which the connection's thread commits on its own
+    set_right(con.IsBrowseConn, "IsBrowseConn", for_browser);
 }
 
 } // namespace utility

@@ -55,6 +55,6 @@ void Db_Log_And_Alarm(TDBDETAIL& database, std::string_view text);
 // Call this, with the database's lock held, before a connection is handed out for work outside of database transactions. It
 // corrects the connection's flags if they do not fit that work, and logs each correction. `place` says in the log where the
 // connection was chosen: "(Z0)".
-void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCONDETAIL& worker);
+void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCONDETAIL& con);
 
 } // namespace utility

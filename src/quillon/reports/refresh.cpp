@@ -30,7 +30,7 @@ bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::sh
     request->handle = browser;
     request->refresh = batch;
     request->refresh_queued = browser->refresh_queued.exchange(true);
-    return Queue_Request(*browser->worker, request);
+    return Queue_Request(*browser->con, request);
 }
 
 } // namespace
@@ -49,8 +49,8 @@ std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {
     return forwarded;
 }
 
-TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& connection, const std::string& Comment) {
-    const std::set<std::uint32_t> changed = std::exchange(connection.changed_tables, {});
+TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& con, const std::string& Comment) {
+    const std::set<std::uint32_t> changed = std::exchange(con.changed_tables, {});
     TCOMMITREFRESH result{.tables = static_cast<std::int32_t>(changed.size())};
     for (const std::uint32_t table : changed) result.refreshes += Refresh_Table({.table_id = table, .Comment = Comment});
     return result;

@@ -31,7 +31,7 @@ struct TCOMMITREFRESH {
 };
 // Refreshes each table that the database transaction has changed since its last commit. Call this after a commit, on the
 // connection's thread.
-TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& connection, const std::string& Comment);
+TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& con, const std::string& Comment);
 
 // Refreshes the table of a handle if its browsers have not been told of the handle's changes yet. Call this when a handle
 // outside of database transactions is closed. Returns the number of the browsers.

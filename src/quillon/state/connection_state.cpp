@@ -10,18 +10,16 @@ using enum TCONNECTSTATE;
 
 namespace {
 
-bool is_ending(const TCONDETAIL& worker) { return worker.state == DIE || worker.state == ZOMBIE; }
+bool is_ending(const TCONDETAIL& con) { return con.state == DIE || con.state == ZOMBIE; }
 
 // What still waits is meant for the connection as it is, so nobody may take it for something else. One that is closed is as
 // good as any other: its next request opens it.
-TCONNECTSTATE state_at_rest(TCONDETAIL& worker) {
-    return worker.handles.count() == 0 && worker.MsgQueue.Length() == 0 ? AVAIL : NORMAL;
-}
+TCONNECTSTATE state_at_rest(TCONDETAIL& con) { return con.handles.count() == 0 && con.MsgQueue.Length() == 0 ? AVAIL : NORMAL; }
 
 // Made before the database's lock is taken: tells of a new connection that can be chosen once the lock is left.
 class FirstUse {
 public:
-    explicit FirstUse(const TCONDETAIL& worker) : is_new_(worker.state == INIT) {}
+    explicit FirstUse(const TCONDETAIL& con) : is_new_(con.state == INIT) {}
     ~FirstUse() {
         if (is_new_ && on_first_use) on_first_use();
     }
@@ -32,46 +30,45 @@ private:
 
 } // namespace
 
-void Hand_Out(TCONDETAIL& worker) {
-    const synchro::Guard guard(worker.database->lock);
-    if (worker.state == AVAIL || worker.state == NORMAL) worker.state = LIVE;
+void Hand_Out(TCONDETAIL& con) {
+    const synchro::Guard guard(con.database->lock);
+    if (con.state == AVAIL || con.state == NORMAL) con.state = LIVE;
 }
 
-void Note_Queued(TCONDETAIL& worker) {
-    const synchro::Guard guard(worker.database->lock);
-    if (worker.state == AVAIL || worker.state == LIVE) worker.state = NORMAL;
+void Note_Queued(TCONDETAIL& con) {
+    const synchro::Guard guard(con.database->lock);
+    if (con.state == AVAIL || con.state == LIVE) con.state = NORMAL;
 }
 
-void Note_Opened(TCONDETAIL& worker) {
-    const FirstUse first_use(worker);
-    const synchro::Guard guard(worker.database->lock);
-    if (worker.state == INIT) worker.state = worker.busy ? NORMAL : state_at_rest(worker);
+void Note_Opened(TCONDETAIL& con) {
+    const FirstUse first_use(con);
+    const synchro::Guard guard(con.database->lock);
+    if (con.state == INIT) con.state = con.busy ? NORMAL : state_at_rest(con);
 }
 
-void Note_Served(TCONDETAIL& worker) {
-    const FirstUse first_use(worker);
-    const synchro::Guard guard(worker.database->lock);
-    if (!is_ending(worker) && worker.state != LIVE) worker.state = state_at_rest(worker);
+void Note_Served(TCONDETAIL& con) {
+    const FirstUse first_use(con);
+    const synchro::Guard guard(con.database->lock);
+    if (!is_ending(con) && con.state != LIVE) con.state = state_at_rest(con);
 }
 
-void Note_Standby(TCONDETAIL& worker) {
-    const synchro::Guard guard(worker.database->lock);
-    if (!is_ending(worker)) worker.state = INIT;
+void Note_Standby(TCONDETAIL& con) {
+    const synchro::Guard guard(con.database->lock);
+    if (!is_ending(con)) con.state = INIT;
 }
 
-bool Note_Unused(TCONDETAIL& worker, bool is_time_over) {
-    const synchro::Guard guard(worker.database->lock);
-    if (worker.MsgQueue.Length() > 0) return true;
-    if (worker.state == LIVE || worker.state == INIT) { // its request is still on the way
-        if (is_time_over) worker.state = NORMAL;
+bool Note_Unused(TCONDETAIL& con, bool is_time_over) {
+    const synchro::Guard guard(con.database->lock);
+    if (con.MsgQueue.Length() > 0) return true;
+    if (con.state == LIVE || con.state == INIT) { // its request is still on the way
+        if (is_time_over) con.state = NORMAL;
     } else if (is_time_over) {
-        Connect_Ending(worker);
+        Connect_Ending(con);
         return false;
-    } else if (worker.connect_id >= 0 && !is_ending(worker)) {
-        Change_Connect_Id(worker, Unique_Pool_Key(*worker.database, worker.number));
-        worker.state = AVAIL;
-        Db_Trace(worker,
-                 "Thread no." + number::image(worker.number) + ", reinserted as" + number::image(worker.connect_id.load()));
+    } else if (con.connect_id >= 0 && !is_ending(con)) {
+        Change_Connect_Id(con, Unique_Pool_Key(*con.database, con.number));
+        con.state = AVAIL;
+        Db_Trace(con, "Thread no." + number::image(con.number) + ", reinserted as" + number::image(con.connect_id.load()));
     }
     return true;
 }

@@ -32,24 +32,24 @@ ENUMERATION(TCONNECTSTATE, std::uint8_t,
             ZOMBIE) // has left its database's registry
 
 // From now on, the connection is not closed for being idle, and no other request can take it.
-void Hand_Out(TCONDETAIL& worker);
+void Hand_Out(TCONDETAIL& con);
 
 // A request has been queued for the connection. The connection may have become free since it was chosen for the request, so
 // this sets its state again.
-void Note_Queued(TCONDETAIL& worker);
+void Note_Queued(TCONDETAIL& con);
 
 // The connection has been opened. From now on other requests can choose it, even while the request that has opened it still
 // runs.
-void Note_Opened(TCONDETAIL& worker);
+void Note_Opened(TCONDETAIL& con);
 
 // Called after every request, executed or refused, and after a repair between two requests.
-void Note_Served(TCONDETAIL& worker);
+void Note_Served(TCONDETAIL& con);
 
 // The connection has been closed, and will be opened again when the process is active.
-void Note_Standby(TCONDETAIL& worker);
+void Note_Standby(TCONDETAIL& con);
 
 // The connection has no handles, and no request has come. Returns false when the connection has ended.
-bool Note_Unused(TCONDETAIL& worker, bool is_time_over);
+bool Note_Unused(TCONDETAIL& con, bool is_time_over);
 
 // The worker of a new connection calls this when other requests can use the connection, too. The unit databases/waiting_line.h
 // sets this function at start.

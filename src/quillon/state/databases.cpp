@@ -42,26 +42,26 @@ std::int32_t Unique_Pool_Key(TDBDETAIL& database, std::int32_t number) {
     return static_cast<std::int32_t>(-key);
 }
 
-bool Change_Connect_Id(TCONDETAIL& worker, std::int32_t connect_id) {
-    TDBDETAIL& database = *worker.database;
+bool Change_Connect_Id(TCONDETAIL& con, std::int32_t connect_id) {
+    TDBDETAIL& database = *con.database;
     const synchro::Guard guard(database.lock);
-    if (worker.connect_id == connect_id) return true;
+    if (con.connect_id == connect_id) return true;
     if (database.connects.Get(connect_id)) return false;
-    std::optional<CLOGCONNECT> element = database.connects.Remove(worker.connect_id);
+    std::optional<CLOGCONNECT> element = database.connects.Remove(con.connect_id);
     if (!element) throw errors::PROGRAM_ERROR("the connection is in no registry");
     element->connect_id = connect_id;
-    worker.connect_id = connect_id;
+    con.connect_id = connect_id;
     database.connects.Insert(*std::move(element));
     return true;
 }
 
-void Connect_Ending(TCONDETAIL& worker) {
+void Connect_Ending(TCONDETAIL& con) {
     std::optional<CLOGCONNECT> removed; // goes after the lock has been left
-    const synchro::Guard guard(worker.database->lock);
-    if (worker.state.exchange(TCONNECTSTATE::ZOMBIE) == TCONNECTSTATE::ZOMBIE) return;
-    const CLOGCONNECT* const registered = worker.database->connects.Get(worker.connect_id);
-    if (registered && registered->Det.get() == &worker) removed = worker.database->connects.Remove(worker.connect_id);
-    Db_Trace(worker, "ending");
+    const synchro::Guard guard(con.database->lock);
+    if (con.state.exchange(TCONNECTSTATE::ZOMBIE) == TCONNECTSTATE::ZOMBIE) return;
+    const CLOGCONNECT* const registered = con.database->connects.Get(con.connect_id);
+    if (registered && registered->Det.get() == &con) removed = con.database->connects.Remove(con.connect_id);
+    Db_Trace(con, "ending");
 }
 
 } // namespace utility

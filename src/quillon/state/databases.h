@@ -91,9 +91,9 @@ std::string Object_Registry_Image(std::uint32_t id);
 std::int32_t Unique_Pool_Key(TDBDETAIL& database, std::int32_t number);
 
 // Gives a registered connection another id. False, and nothing has changed, when another connection has it.
-bool Change_Connect_Id(TCONDETAIL& worker, std::int32_t connect_id);
+bool Change_Connect_Id(TCONDETAIL& con, std::int32_t connect_id);
 
 // The connection leaves the registry for good and is a `ZOMBIE` from then on.
-void Connect_Ending(TCONDETAIL& worker);
+void Connect_Ending(TCONDETAIL& con);
 
 } // namespace utility

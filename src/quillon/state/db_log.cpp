@@ -23,8 +23,8 @@ void Db_Log(const nrstruct_sql::TDBCONNECTION& connection, std::string_view text
     Db_Log_Named(connection.log, connection.label, text);
 }
 
-void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& worker, std::int32_t waiting) {
-    const std::string text = std::string(worker.name) + "performance warning:" + number::image(waiting) + " requests";
+void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& con, std::int32_t waiting) {
+    const std::string text = std::string(con.name) + "performance warning:" + number::image(waiting) + " requests";
     if (database && database->log.Enabled()) return put(database->log, text);
     put(textlog::Default_Log(), text + " (unknown database!)");
 }

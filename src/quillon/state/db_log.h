@@ -32,6 +32,6 @@ void Db_Trace(const nrstruct_sql::TDBCONNECTION& connection, const Text& text) {
 }
 
 // Writes that the connection's queue has grown longer than it should.
-void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& worker, std::int32_t waiting); // the database may be null
+void Performance_Warning(TDBDETAIL* database, const TCONDETAIL& con, std::int32_t waiting); // the database may be null
 
 } // namespace utility

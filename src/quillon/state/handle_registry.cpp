@@ -41,12 +41,12 @@ std::string address(const TTRANSDETAIL& handle) {
     return strutils::Hex_Image_Padded(static_cast<std::int32_t>(number), 8, '0');
 }
 
-bool has_ended(const TCONDETAIL& worker) { return worker.MsgQueue.Id() == 0; }
+bool has_ended(const TCONDETAIL& con) { return con.MsgQueue.Id() == 0; }
 
 std::shared_ptr<TTRANSDETAIL> find(std::int32_t id) {
     const std::scoped_lock guard(registry().lock);
     const CTRANSACTEX* const stored = registry().handles.Get(id);
-    return stored && !has_ended(*stored->Det->worker) ? stored->Det : nullptr;
+    return stored && !has_ended(*stored->Det->con) ? stored->Det : nullptr;
 }
 
 std::shared_ptr<TTRANSDETAIL> find(std::int32_t id, std::string_view found_text, std::string_view else_text) {
@@ -70,10 +70,10 @@ bool insert(const std::shared_ptr<TTRANSDETAIL>& handle) {
         note_change(nullptr, handle);
         return true;
     }
-    if (stored->Det->worker == handle->worker) {
+    if (stored->Det->con == handle->con) {
         if (stored->Det->kind == THANDLEKIND::TRANSACTION && handle->kind != THANDLEKIND::TRANSACTION) return false;
         handle->Doomed = stored->Det->Doomed.load();
-    } else if (!has_ended(*stored->Det->worker)) {
+    } else if (!has_ended(*stored->Det->con)) {
         return false;
     }
     note_change(stored->Det.get(), handle);
@@ -93,8 +93,8 @@ std::string_view Close_Label(THANDLEKIND kind) {
     }
 }
 
-TTRANSDETAIL::TTRANSDETAIL(const THANDLEFACTS& facts, std::shared_ptr<TCONDETAIL> its_worker)
-    : THANDLEFACTS(facts), worker(std::move(its_worker)) {}
+TTRANSDETAIL::TTRANSDETAIL(const THANDLEFACTS& facts, std::shared_ptr<TCONDETAIL> its_con)
+    : THANDLEFACTS(facts), con(std::move(its_con)) {}
 
 bool TTRANSDETAIL::may_write_now() const {
     if (!may_write || !table) return may_write;
@@ -110,7 +110,7 @@ TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle) {
     if (!insert(handle)) return nullptr;
     registry().monitor.Record_Transaction(handle->id, "New (" + address(*handle) + ")", false);
     registry().monitor.Record_Transaction(handle->id, "Insert", false);
-    return &handle->worker->handles.open(handle, handle->worker->opening);
+    return &handle->con->handles.open(handle, handle->con->opening);
 }
 
 void Trans_Free(const TTRANSDETAIL& handle) {

@@ -4,7 +4,7 @@
 //     if (const auto handle = Trans_Find2(request.Handle)) {
 //         auto element = std::make_unique<TMSGQUEUEEL>(std::move(message));
 //         element->handle = handle;
-//         if (Queue_Request(*handle->worker, element)) return;
+//         if (Queue_Request(*handle->con, element)) return;
 //     }
 //
 // The record here contains what all threads may read. The statement, and all else that only the worker uses, is in the worker's
@@ -54,9 +54,9 @@ struct THANDLEFACTS {
 };
 
 struct TTRANSDETAIL : THANDLEFACTS {
-    TTRANSDETAIL(const THANDLEFACTS& facts, std::shared_ptr<TCONDETAIL> its_worker);
+    TTRANSDETAIL(const THANDLEFACTS& facts, std::shared_ptr<TCONDETAIL> its_con);
 
-    const std::shared_ptr<TCONDETAIL> worker;
+    const std::shared_ptr<TCONDETAIL> con;
 
     bool is_in_transaction() const { return kind != THANDLEKIND::TRANSACTION && dbTransId > 0; }
     // Whether the handle may write at this moment: the table's access right may have been taken away since it was opened.

@@ -48,27 +48,27 @@ TREFRESHBATCH::~TREFRESHBATCH() {
 TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
     : known(class_of(*request)), message(std::move(request)), kind(known.kind) {}
 
-bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request) {
+bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
     const std::optional<std::int32_t> opening = opened_id(*request);
-    if (!request->database) request->database = worker.database->definition.get();
+    if (!request->database) request->database = con.database->definition.get();
     {
         // Since the connection was chosen for the request, it may be about to end.
-        const synchro::Guard guard(worker.database->lock);
-        if (!worker.MsgQueue.put_silently(request)) return false;
-        if (opening) worker.openings.push_back(*opening);
-        Note_Queued(worker);
+        const synchro::Guard guard(con.database->lock);
+        if (!con.MsgQueue.put_silently(request)) return false;
+        if (opening) con.openings.push_back(*opening);
+        Note_Queued(con);
     }
-    raise_peak(worker.queue_peak, std::max(worker.MsgQueue.Length(), 1)); // 0 when the worker was quick
-    worker.MsgQueue.wake();
+    raise_peak(con.queue_peak, std::max(con.MsgQueue.Length(), 1)); // 0 when the worker was quick
+    con.MsgQueue.wake();
     return true;
 }
 
-void Request_Done(TCONDETAIL& worker, const TMSGQUEUEEL& request) {
+void Request_Done(TCONDETAIL& con, const TMSGQUEUEEL& request) {
     const std::optional<std::int32_t> opening = opened_id(request);
     if (!opening) return;
-    const synchro::Guard guard(worker.database->lock);
-    const auto found = std::ranges::find(worker.openings, *opening);
-    if (found != worker.openings.end()) worker.openings.erase(found);
+    const synchro::Guard guard(con.database->lock);
+    const auto found = std::ranges::find(con.openings, *opening);
+    if (found != con.openings.end()) con.openings.erase(found);
 }
 
 void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal) {

@@ -54,10 +54,10 @@ struct TMSGQUEUEEL {
 
 // Puts the request into the worker's queue. Returns false when the worker has ended. The caller then keeps the request, and
 // must see that its sender gets an answer.
-[[nodiscard]] bool Queue_Request(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL>& request);
+[[nodiscard]] bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request);
 
 // The worker has finished the request. If the request was to open a handle, the handle exists now or never will.
-void Request_Done(TCONDETAIL& worker, const TMSGQUEUEEL& request);
+void Request_Done(TCONDETAIL& con, const TMSGQUEUEEL& request);
 
 // Sends the failure answer of a request that was queued, or was to be.
 void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal);

@@ -1,7 +1,7 @@
 // Where a worker stands in the execution of a request: the position codes that the watchdogs print beside those of the SQL
 // layer (nrstruct_sql/positions.h).
 //
-//     worker.utility_position = U_SQL_SELECT(3);
+//     con.utility_position = U_SQL_SELECT(3);
 #pragma once
 
 #include <cstdint>

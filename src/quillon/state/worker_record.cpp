@@ -66,45 +66,45 @@ void Take_Settings(nrstruct_sql::TDBCONNECTION& connection, const TDBDEFINITION&
     connection.utc_offset = definition.connection.utc_offset;
 }
 
-IdleWait::IdleWait(TCONDETAIL& worker) : worker_(worker) {
-    worker_.last_alive = rt_util::Now();
-    worker_.is_waiting = true;
+IdleWait::IdleWait(TCONDETAIL& con) : con_(con) {
+    con_.last_alive = rt_util::Now();
+    con_.is_waiting = true;
 }
 
 IdleWait::~IdleWait() {
-    worker_.last_alive = rt_util::Now();
-    worker_.is_waiting = false;
+    con_.last_alive = rt_util::Now();
+    con_.is_waiting = false;
 }
 
-void Begin_Request(TCONDETAIL& worker) {
-    worker.last_alive = rt_util::Now();
-    worker.busy = true;
-    worker.auto_commit = worker.Task_NTC;
-    if (!worker.is_independent()) Take_Settings(worker, *worker.database->definition.get());
+void Begin_Request(TCONDETAIL& con) {
+    con.last_alive = rt_util::Now();
+    con.busy = true;
+    con.auto_commit = con.Task_NTC;
+    if (!con.is_independent()) Take_Settings(con, *con.database->definition.get());
 }
 
-void Reset_Request_State(TCONDETAIL& worker) {
-    worker.utility_position = 0;
-    worker.position = nrstruct_sql::Position::D_NONE;
-    worker.idle_since = rt_util::Now();
-    worker.busy = false;
+void Reset_Request_State(TCONDETAIL& con) {
+    con.utility_position = 0;
+    con.position = nrstruct_sql::Position::D_NONE;
+    con.idle_since = rt_util::Now();
+    con.busy = false;
 }
 
-std::string Connection_Text(TCONDETAIL& worker) {
-    if (!worker.comment.empty()) return worker.comment;
-    const synchro::Guard guard(worker.database->lock);
-    return worker.creation_text;
+std::string Connection_Text(TCONDETAIL& con) {
+    if (!con.comment.empty()) return con.comment;
+    const synchro::Guard guard(con.database->lock);
+    return con.creation_text;
 }
 
-std::string Db_Context_Prefix(const TCONDETAIL& worker) {
-    return std::string(worker.name) + " " + std::string(process_params_table) + " -";
+std::string Db_Context_Prefix(const TCONDETAIL& con) {
+    return std::string(con.name) + " " + std::string(process_params_table) + " -";
 }
 
-void End_Worker(TCONDETAIL& worker) {
-    Connect_Ending(worker);
-    refuse_rest(worker.MsgQueue.Close());
-    worker.handles.iterate([](const TOPENHANDLE& handle) { Trans_Free(*handle.Det); });
-    worker.handles.close_all();
+void End_Worker(TCONDETAIL& con) {
+    Connect_Ending(con);
+    refuse_rest(con.MsgQueue.Close());
+    con.handles.iterate([](const TOPENHANDLE& handle) { Trans_Free(*handle.Det); });
+    con.handles.close_all();
 }
 
 } // namespace utility

@@ -87,32 +87,32 @@ void Take_Settings(nrstruct_sql::TDBCONNECTION& connection, const TDBDEFINITION&
 // and at the end, and in between no watchdog reports the thread as hanging.
 class [[nodiscard]] IdleWait {
 public:
-    explicit IdleWait(TCONDETAIL& worker);
+    explicit IdleWait(TCONDETAIL& con);
     ~IdleWait();
     IdleWait(const IdleWait&) = delete;
     IdleWait& operator=(const IdleWait&) = delete;
 
 private:
-    TCONDETAIL& worker_;
+    TCONDETAIL& con_;
 };
 
 // The thread has taken a request. It is busy now, and the connection gets the current settings of its database.
-void Begin_Request(TCONDETAIL& worker);
+void Begin_Request(TCONDETAIL& con);
 
 // The thread has finished its request. It is idle, and its positions are cleared.
-void Reset_Request_State(TCONDETAIL& worker);
+void Reset_Request_State(TCONDETAIL& con);
 
 // Says for whom the thread works. This is the comment of its request or, if there is none, the text of the one who has created
 // the connection.
-std::string Connection_Text(TCONDETAIL& worker);
+std::string Connection_Text(TCONDETAIL& con);
 
 // The table in which a database session finds the parameters of the client that it works for.
 inline constexpr std::string_view process_params_table = "Norda_PROCESS_PARAMS";
-std::string Db_Context_Prefix(const TCONDETAIL& worker); // of lines about it
+std::string Db_Context_Prefix(const TCONDETAIL& con); // of lines about it
 
 // Ends the connection. Call this on its thread, before the connection is closed. It removes the connection from the database's
 // registry and destroys its handles. New requests are not accepted any more, and those that still wait are refused with
 // `QLN_OFF`.
-void End_Worker(TCONDETAIL& worker);
+void End_Worker(TCONDETAIL& con);
 
 } // namespace utility

@@ -97,7 +97,7 @@ private:
 
 void Close_Transaction(WorkerConnection& worker, std::int32_t handle_id, bool is_traced) {
     const auto handle = Trans_Find2(handle_id);
-    if (!handle || handle->worker != worker.record) {
+    if (!handle || handle->con != worker.shared_con) {
         Db_Trace(worker.con, " panic2: transaction " + number::image(handle_id) + " not found, cannot close!");
         return;
     }

@@ -20,8 +20,8 @@ namespace {
 constexpr std::string_view transaction_lost = "Transactional connection broken (non-recoverable)";
 } // namespace
 
-WorkerConnection::WorkerConnection(std::shared_ptr<TCONDETAIL> its_record)
-    : record(std::move(its_record)), con(*record), seen_generation_(con.database->reconnect_generation) {}
+WorkerConnection::WorkerConnection(std::shared_ptr<TCONDETAIL> its_con)
+    : shared_con(std::move(its_con)), con(*shared_con), seen_generation_(con.database->reconnect_generation) {}
 
 void WorkerConnection::begin_request(const TREQUESTFIELDS& fields) {
     sends_debug_ = fields.bSendDebug;

@@ -37,17 +37,15 @@ inline std::atomic<std::chrono::milliseconds> pause_after_failure = std::chrono:
 inline std::atomic<std::chrono::milliseconds> pause_while_off = std::chrono::milliseconds(1'000);
 
 // Permanent connections are never closed for idleness, and are repaired without end.
-inline bool is_permanent(const TCONDETAIL& worker) {
-    return !worker.is_independent() && worker.number <= worker.parameters().PRE;
-}
+inline bool is_permanent(const TCONDETAIL& con) { return !con.is_independent() && con.number <= con.parameters().PRE; }
 
 class WorkerConnection : public nrstruct_sql::TWORKERCONTEXT {
 public:
-    explicit WorkerConnection(std::shared_ptr<TCONDETAIL> its_record);
+    explicit WorkerConnection(std::shared_ptr<TCONDETAIL> its_con);
     WorkerConnection(const WorkerConnection&) = delete;
     WorkerConnection& operator=(const WorkerConnection&) = delete;
 
-    const std::shared_ptr<TCONDETAIL> record;
+    const std::shared_ptr<TCONDETAIL> shared_con;
     TCONDETAIL& con; // the same
 
     // --- for requests

@@ -37,25 +37,25 @@ std::string with_table(std::string_view before, std::string_view behind = {}) {
     return std::string(before) + std::string(process_params_table) + std::string(behind);
 }
 
-bool empty_table(TCONDETAIL& worker) { return Exec_Direct_Once(worker, with_table("DELETE FROM ")); }
+bool empty_table(TCONDETAIL& con) { return Exec_Direct_Once(con, with_table("DELETE FROM ")); }
 
-bool create_table(TCONDETAIL& worker) {
-    const std::string type = Param_Column_Type(worker.kind);
-    const std::string columns = " (" + QuoteIdentifier(worker, "PARAM_NAME") + type + " NOT NULL PRIMARY KEY," +
-                                QuoteIdentifier(worker, "PARAM_VALUE") + type + " NOT NULL) ON COMMIT PRESERVE ROWS";
-    const bool is_created = Exec_Direct_Once(worker, with_table("CREATE GLOBAL TEMPORARY TABLE ", columns));
+bool create_table(TCONDETAIL& con) {
+    const std::string type = Param_Column_Type(con.kind);
+    const std::string columns = " (" + QuoteIdentifier(con, "PARAM_NAME") + type + " NOT NULL PRIMARY KEY," +
+                                QuoteIdentifier(con, "PARAM_VALUE") + type + " NOT NULL) ON COMMIT PRESERVE ROWS";
+    const bool is_created = Exec_Direct_Once(con, with_table("CREATE GLOBAL TEMPORARY TABLE ", columns));
     if (is_created) {
-        Db_Log(worker, Db_Context_Prefix(worker) + " Temporary table was created.");
+        Db_Log(con, Db_Context_Prefix(con) + " Temporary table was created.");
     } else {
-        Log_Request_Error(worker, Db_Context_Prefix(worker) + " Cannot create temporary table!");
+        Log_Request_Error(con, Db_Context_Prefix(con) + " Cannot create temporary table!");
     }
     return is_created;
 }
 
-bool insert_row(TCONDETAIL& worker, const std::string& name, const std::string& value) try {
-    const std::string columns = " (" + QuoteIdentifier(worker, "PARAM_NAME") + "," + QuoteIdentifier(worker, "PARAM_VALUE") +
+bool insert_row(TCONDETAIL& con, const std::string& name, const std::string& value) try {
+    const std::string columns = " (" + QuoteIdentifier(con, "PARAM_NAME") + "," + QuoteIdentifier(con, "PARAM_VALUE") +
                                 ") VALUES (" + std::string(Parameter_Marker()) + "," + std::string(Parameter_Marker()) + ")";
-    return Exec_Direct_Once(worker, with_table("INSERT INTO ", columns), {name, value});
+    return Exec_Direct_Once(con, with_table("INSERT INTO ", columns), {name, value});
 } catch (const errors::Failure&) {
     return false; // no database takes such a text
 }
@@ -70,8 +70,8 @@ void Register_Context_Categories() {
         debuginfo::Register("DBG.QUILLON.DBCTX.CSV", "Detailed csv information about Quillon client context.");
 }
 
-void SessionContext::Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner) {
-    if (worker.opening != opening_) begin_session(worker);
+void SessionContext::Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner) {
+    if (con.opening != opening_) begin_session(con);
     owner_ = owner;
     const bool has_owner = owner != m::db::TOWNER{};
     const Context context = has_owner ? dbctx::Find_Context(owner) : nullptr;
@@ -79,56 +79,56 @@ void SessionContext::Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCO
     std::string trace;
     const bool is_traced = debuginfo::Is_On(context_categories.csv);
     if (is_traced) {
-        trace = with_table(";") + ";" + number::decimal(worker.number) + ";" + std::string(enumeration::image(kind)) + ";" +
+        trace = with_table(";") + ";" + number::decimal(con.number) + ";" + std::string(enumeration::image(kind)) + ";" +
                 number::decimal(handle) + ";" + platform::thread_identity() + ";" + tag_of(owner) + ";" +
                 std::string(boolean::image(context != nullptr)) + ";" + number::decimal(version_of(written_)) + ";" +
                 number::decimal(version_of(context));
     }
-    if (std::exchange(worker.has_own_end, false) || worker.is_transaction_void) is_known_ = false;
+    if (std::exchange(con.has_own_end, false) || con.is_transaction_void) is_known_ = false;
     if (kind == TCONTEXTKIND::ROLLBACK || kind == TCONTEXTKIND::TRANS_CLOSE) {
         is_known_ = false;
     } else {
-        update(worker, kind, context, trace);
+        update(con, kind, context, trace);
     }
-    if (is_traced) Db_Log(worker, trace);
+    if (is_traced) Db_Log(con, trace);
 }
 
-void SessionContext::begin_session(const TCONDETAIL& worker) {
-    opening_ = worker.opening;
+void SessionContext::begin_session(const TCONDETAIL& con) {
+    opening_ = con.opening;
     written_ = nullptr;
     is_known_ = true;
     rows_may_be_there_ = false;
 }
 
-void SessionContext::update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context& context, std::string& trace) {
+void SessionContext::update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& context, std::string& trace) {
     if (is_known_ && context == written_ && !is_always_written(kind)) return;
-    const bool commits = may_commit(worker, kind);
+    const bool commits = may_commit(con, kind);
     if (context) {
         std::string written;
-        const bool is_complete = write(worker, *context, written);
+        const bool is_complete = write(con, *context, written);
         trace += ";set" + written + ";" + std::string(boolean::image(is_complete));
         if (!is_complete) {
-            Log_Request_Error(worker,
-                              Db_Context_Prefix(worker) + " Cannot update all parameters of dbCtxId =" + tag_of(owner_) + "!");
+            Log_Request_Error(con,
+                              Db_Context_Prefix(con) + " Cannot update all parameters of dbCtxId =" + tag_of(owner_) + "!");
         } else if (debuginfo::Is_On(context_categories.details)) {
-            Db_Log(worker, Db_Context_Prefix(worker) + " SET PARAMS" + written + " of dbCtxId =" + tag_of(owner_));
+            Db_Log(con, Db_Context_Prefix(con) + " SET PARAMS" + written + " of dbCtxId =" + tag_of(owner_));
         }
-        if (commits) commit(worker);
+        if (commits) commit(con);
     } else if (rows_may_be_there_) {
-        const bool is_empty = empty_table(worker);
+        const bool is_empty = empty_table(con);
         trace += ";del;" + std::string(boolean::image(is_empty));
-        rows_may_be_there_ = !(commits && commit(worker) && is_empty);
+        rows_may_be_there_ = !(commits && commit(con) && is_empty);
     }
     written_ = context;
     is_known_ = true;
 }
 
-bool SessionContext::write(TCONDETAIL& worker, const TCLIENTCONTEXT& context, std::string& written) {
+bool SessionContext::write(TCONDETAIL& con, const TCLIENTCONTEXT& context, std::string& written) {
     rows_may_be_there_ = true;
-    if (!empty_table(worker) && !create_table(worker)) return false;
+    if (!empty_table(con) && !create_table(con)) return false;
     const bool is_shown = debuginfo::Is_On(context_categories.details) || debuginfo::Is_On(context_categories.csv);
     for (const auto& [name, value] : context.parameters) {
-        const bool is_written = insert_row(worker, name, value);
+        const bool is_written = insert_row(con, name, value);
         if (is_shown) written += " \"" + name + "=" + value + "\"";
         if (!is_written) return false;
     }
@@ -137,14 +137,14 @@ bool SessionContext::write(TCONDETAIL& worker, const TCLIENTCONTEXT& context, st
 
 // A database transaction is the client's to commit. But as long as it has no work in it, the parameters are committed: no
 // rollback takes them back then, or brings back those of another client.
-bool SessionContext::may_commit(const TCONDETAIL& worker, TCONTEXTKIND kind) const {
+bool SessionContext::may_commit(const TCONDETAIL& con, TCONTEXTKIND kind) const {
     const bool is_new = kind == TCONTEXTKIND::DB_TRANS_OPEN || !is_known_;
-    return worker.auto_commit || (is_new && !worker.has_work && !worker.is_transaction_void);
+    return con.auto_commit || (is_new && !con.has_work && !con.is_transaction_void);
 }
 
-bool SessionContext::commit(TCONDETAIL& worker) const {
-    if (Commit(worker)) return true;
-    Log_Request_Error(worker, "Commit after SET PARAMS dbCtxId =" + tag_of(owner_) + " FAILED !");
+bool SessionContext::commit(TCONDETAIL& con) const {
+    if (Commit(con)) return true;
+    Log_Request_Error(con, "Commit after SET PARAMS dbCtxId =" + tag_of(owner_) + " FAILED !");
     return false;
 }
 

@@ -47,18 +47,18 @@ class SessionContext {
 public:
     // Writes the owner's parameters into the table, unless they are there already. A failure is logged, and the operation
     // continues. The handle is for the trace.
-    void Set_Db_Context(TCONDETAIL& worker, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner);
+    void Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner);
 
     const m::db::TOWNER& owner() const { return owner_; }
 
 private:
     using Context = std::shared_ptr<const TCLIENTCONTEXT>;
 
-    void begin_session(const TCONDETAIL& worker);
-    void update(TCONDETAIL& worker, TCONTEXTKIND kind, const Context& context, std::string& trace);
-    bool write(TCONDETAIL& worker, const TCLIENTCONTEXT& context, std::string& written);
-    bool may_commit(const TCONDETAIL& worker, TCONTEXTKIND kind) const;
-    bool commit(TCONDETAIL& worker) const;
+    void begin_session(const TCONDETAIL& con);
+    void update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& context, std::string& trace);
+    bool write(TCONDETAIL& con, const TCLIENTCONTEXT& context, std::string& written);
+    bool may_commit(const TCONDETAIL& con, TCONTEXTKIND kind) const;
+    bool commit(TCONDETAIL& con) const;
 
     m::db::TOWNER owner_;
     std::uint64_t opening_ = 0;      // of the connection

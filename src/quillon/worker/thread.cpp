@@ -22,7 +22,7 @@ namespace {
 
 class WorkerThread {
 public:
-    explicit WorkerThread(std::shared_ptr<TCONDETAIL> record) : worker_(std::move(record)), con_(worker_.con) {}
+    explicit WorkerThread(std::shared_ptr<TCONDETAIL> con) : worker_(std::move(con)), con_(worker_.con) {}
 
     void run(FirstConnect first_connect) {
         con_.idle_since = rt_util::Now();
@@ -107,20 +107,20 @@ private:
 
 } // namespace
 
-std::int32_t Wait_Time(const TCONDETAIL& worker) {
+std::int32_t Wait_Time(const TCONDETAIL& con) {
     const std::int64_t period = Watchdog_Period;
-    std::int64_t time = std::int64_t{worker.parameters().CLOSE} * 1000;
-    if (is_permanent(worker)) time = period * 500;
+    std::int64_t time = std::int64_t{con.parameters().CLOSE} * 1000;
+    if (is_permanent(con)) time = period * 500;
     if (time < 0 || time > period * 1000) time = period * 990;
     return time == 0 ? 500 : static_cast<std::int32_t>(std::min<std::int64_t>(time, std::numeric_limits<std::int32_t>::max()));
 }
 
-platform::Thread Start_Worker(std::shared_ptr<TCONDETAIL> worker, FirstConnect first_connect) {
+platform::Thread Start_Worker(std::shared_ptr<TCONDETAIL> con, FirstConnect first_connect) {
     constexpr std::size_t stack_size = 12'000'000;
-    return {"tdb_task", stack_size, [record = std::move(worker), first_connect]() mutable {
-                const std::string place = std::string(record->name) + " fatal error";
+    return {"tdb_task", stack_size, [shared_con = std::move(con), first_connect]() mutable {
+                const std::string place = std::string(shared_con->name) + " fatal error";
                 try {
-                    WorkerThread(std::move(record)).run(first_connect);
+                    WorkerThread(std::move(shared_con)).run(first_connect);
                 } catch (...) {
                     platform::report_escape(place);
                 }

@@ -17,9 +17,9 @@ enum class FirstConnect : bool {
 // Starts the thread "tdb_task"; nobody needs to wait for it. The connection must be in its database's registry before that. The
 // thread removes it from there when it ends: after an idle time, when the database is switched off, or in the state `DIE`.
 // Requests that still wait then are answered with `QLN_OFF`.
-platform::Thread Start_Worker(std::shared_ptr<TCONDETAIL> worker, FirstConnect first_connect);
+platform::Thread Start_Worker(std::shared_ptr<TCONDETAIL> con, FirstConnect first_connect);
 
 // For how many milliseconds the thread waits for a request before it checks its connection.
-std::int32_t Wait_Time(const TCONDETAIL& worker);
+std::int32_t Wait_Time(const TCONDETAIL& con);
 
 } // namespace utility

@@ -80,7 +80,7 @@ TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
         taken_over = old->Det;
         if (old->browser) FreeSelectStmt(con, std::move(old->browser->select));
     }
-    TOPENHANDLE* const handle = Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, record));
+    TOPENHANDLE* const handle = Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, shared_con));
     if (handle && taken_over) leave_table(*taken_over, facts);
     return handle;
 }

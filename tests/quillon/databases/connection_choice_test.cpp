@@ -30,17 +30,17 @@ struct Given {
 };
 
 std::shared_ptr<TCONDETAIL> make(Plant& plant, const Given& given) {
-    auto worker = plant.worker(given.connect_id, given.number);
-    worker->Task_NTC = given.kind != Kind::transactional;
-    worker->IsBrowseConn = given.kind == Kind::browser;
-    worker->state = given.state;
-    worker->last_alive = given.last_alive;
-    worker->busy = given.busy;
+    auto con = plant.con(given.connect_id, given.number);
+    con->Task_NTC = given.kind != Kind::transactional;
+    con->IsBrowseConn = given.kind == Kind::browser;
+    con->state = given.state;
+    con->last_alive = given.last_alive;
+    con->busy = given.busy;
     for (int i = 0; i < given.waiting; ++i) {
         auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CCHANGERDSTATUS>());
-        EXPECT_TRUE(Queue_Request(*worker, request));
+        EXPECT_TRUE(Queue_Request(*con, request));
     }
-    return worker;
+    return con;
 }
 
 enum class For : std::uint8_t { transaction, pool, browser };
@@ -71,13 +71,13 @@ void check(const Case& expected, ProcessLog& log) {
     EXPECT_EQ(*last, "Db PLANT " + expected.line);
     if (chosen) {
         // Whoever it was before, it fits the work now.
-        EXPECT_EQ(chosen.worker->Task_NTC, expected.wish != For::transaction) << expected.line;
-        EXPECT_EQ(chosen.worker->connect_id == 70, expected.wish == For::transaction) << expected.line;
-        EXPECT_EQ(chosen.worker->creation_text, "a script");
-        EXPECT_TRUE(chosen.worker->state == LIVE || chosen.worker->state == INIT) << expected.line;
-        EXPECT_EQ(plant.database->connects.Get(chosen.worker->connect_id)->Det, chosen.worker);
+        EXPECT_EQ(chosen.con->Task_NTC, expected.wish != For::transaction) << expected.line;
+        EXPECT_EQ(chosen.con->connect_id == 70, expected.wish == For::transaction) << expected.line;
+        EXPECT_EQ(chosen.con->creation_text, "a script");
+        EXPECT_TRUE(chosen.con->state == LIVE || chosen.con->state == INIT) << expected.line;
+        EXPECT_EQ(plant.database->connects.Get(chosen.con->connect_id)->Det, chosen.con);
     }
-    if (plant.database->connects.Count() > before) end_worker(std::move(chosen.worker)); // it has a thread
+    if (plant.database->connects.Count() > before) end_worker(std::move(chosen.con)); // it has a thread
 }
 
 constexpr Kind T = Kind::transactional, P = Kind::pool, B = Kind::browser;
@@ -163,10 +163,10 @@ TEST(ConnectionChoice, LeavesSharedConnectionsInTheirPool) {
     ProcessLog log;
     Plant plant("MAX=1;NTC=1;BRC=1");
     const auto pool = make(plant, {-1, 1, P, NORMAL});
-    EXPECT_EQ(Get_Free_Connection(plant.database, 1, "").worker, pool);
+    EXPECT_EQ(Get_Free_Connection(plant.database, 1, "").con, pool);
     EXPECT_FALSE(pool->IsBrowseConn);
     pool->IsBrowseConn = true;
-    EXPECT_EQ(Get_Free_Connection(plant.database, 0, "").worker, pool);
+    EXPECT_EQ(Get_Free_Connection(plant.database, 0, "").con, pool);
     EXPECT_TRUE(pool->IsBrowseConn);
     EXPECT_TRUE(log.lines().empty()); // without DEBUG, and no mark was wrong
 }
@@ -176,7 +176,7 @@ TEST(ConnectionChoice, FindsTheConnectionOfAnOpenTransactionOnly) {
     Plant plant("PRE=9");
     const auto transaction = make(plant, {40, 1, T, NORMAL});
     make(plant, {4, 4, T}); // permanent, and nobody's at the moment
-    EXPECT_EQ(XGetMyConnect(plant.database, 40, MayCreate::no, "").worker, transaction);
+    EXPECT_EQ(XGetMyConnect(plant.database, 40, MayCreate::no, "").con, transaction);
     make(plant, {-1, 2, P, NORMAL}); // belongs to a pool, so no transaction may take it
     for (const std::int32_t unknown : {0, -1, 4, 41}) {
         const auto chosen = XGetMyConnect(plant.database, unknown, unknown < 0 ? MayCreate::yes : MayCreate::no, "");
@@ -188,7 +188,7 @@ TEST(ConnectionChoice, FindsTheConnectionOfAnOpenTransactionOnly) {
               (std::vector<std::string>{"Db PLANT (Y6) XGetMyConnect was called with DBTransactId=0",
                                         "Db PLANT (Y6) XGetMyConnect was called with DBTransactId=-1", mismatch, mismatch}));
     // A new transaction of that number takes it, and nobody else does then.
-    EXPECT_EQ(XGetMyConnect(plant.database, 4, MayCreate::yes, "").worker->state, LIVE);
+    EXPECT_EQ(XGetMyConnect(plant.database, 4, MayCreate::yes, "").con->state, LIVE);
 }
 
 TEST(ConnectionChoice, OpensThePermanentConnectionsAhead) {
@@ -197,26 +197,26 @@ TEST(ConnectionChoice, OpensThePermanentConnectionsAhead) {
     PreConnect(plant.database);
     std::vector<std::string> opened;
     plant.database->connects.Iterate([&](const CLOGCONNECT& element) {
-        const TCONDETAIL& worker = *element.Det;
-        while (worker.last_alive == 0) std::this_thread::yield(); // it is still connecting
-        opened.push_back(std::to_string(element.connect_id) + " number " + std::to_string(worker.number) +
-                         (worker.IsBrowseConn ? " browser"
-                          : worker.Task_NTC   ? " pool"
-                                              : " transactional"));
+        const TCONDETAIL& con = *element.Det;
+        while (con.last_alive == 0) std::this_thread::yield(); // it is still connecting
+        opened.push_back(std::to_string(element.connect_id) + " number " + std::to_string(con.number) +
+                         (con.IsBrowseConn ? " browser"
+                          : con.Task_NTC   ? " pool"
+                                           : " transactional"));
     });
     EXPECT_EQ(opened, (std::vector<std::string>{"-3 number 3 browser", "-2 number 2 pool", "-1 number 1 pool",
                                                 "4 number 4 transactional"}));
     const auto create = [&](std::int32_t id) {
         return CreateNewTDB_Task({.database = plant.database, .connect_id = id}, FirstConnect::by_first_request);
     };
-    EXPECT_EQ(create(50).worker->number, 5);
+    EXPECT_EQ(create(50).con->number, 5);
     EXPECT_EQ(create(51).result, TRESULTCODE::QLN_MAX_CONNECTIONS);
     end_workers(*plant.database);
 }
 
 TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
     const auto choose = [](std::string_view text, std::int32_t id) { return Get_Independent_Connection(text, id, "a script"); };
-    auto first = choose("DSN=a;UID=b;CLOSE=0", 7).worker, second = choose("DSN=a;UID=c;CLOSE=0", 7).worker;
+    auto first = choose("DSN=a;UID=b;CLOSE=0", 7).con, second = choose("DSN=a;UID=c;CLOSE=0", 7).con;
     ASSERT_TRUE(first && second);
     EXPECT_EQ(second->number, first->number + 1);
     EXPECT_EQ(first->connect_id, 7);
@@ -224,12 +224,12 @@ TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
     EXPECT_EQ(std::string_view(second->login().user), "c");
 
     first->state = AVAIL; // that a worker gets there again and again, the program's tests show
-    EXPECT_EQ(choose("DSN=a;UID=b;CLOSE=0", 8).worker, first);
+    EXPECT_EQ(choose("DSN=a;UID=b;CLOSE=0", 8).con, first);
     EXPECT_EQ(first->connect_id, 8);
     EXPECT_EQ(first->state, LIVE);
-    auto third = choose("DSN=a;UID=b;CLOSE=0", 0).worker; // the first one is taken now
+    auto third = choose("DSN=a;UID=b;CLOSE=0", 0).con; // the first one is taken now
     EXPECT_NE(third, first);
 
     EXPECT_EQ(choose("DSN=" + std::string(300, 'x'), 9).result, TRESULTCODE::OTHER_ERROR);
-    for (auto* const worker : {&first, &second, &third}) end_worker(std::move(*worker));
+    for (auto* const con : {&first, &second, &third}) end_worker(std::move(*con));
 }

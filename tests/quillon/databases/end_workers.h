@@ -9,23 +9,23 @@
 #include "quillon/state/worker_record.h"
 
 // Nobody else may hold the record. An independent connection ends only with `CLOSE=0`.
-inline void end_worker(std::shared_ptr<utility::TCONDETAIL> worker) {
-    if (!worker->is_independent()) {
-        utility::TDBDEFINITION off = *worker->database->definition.get();
+inline void end_worker(std::shared_ptr<utility::TCONDETAIL> con) {
+    if (!con->is_independent()) {
+        utility::TDBDEFINITION off = *con->database->definition.get();
         off.parameters.OFF = true;
-        worker->database->definition.set(std::move(off));
+        con->database->definition.set(std::move(off));
     }
-    worker->MsgQueue.Close();
-    const std::weak_ptr<utility::TCONDETAIL> record = std::exchange(worker, nullptr);
-    while (!record.expired()) std::this_thread::yield();
+    con->MsgQueue.Close();
+    const std::weak_ptr<utility::TCONDETAIL> weak_con = std::exchange(con, nullptr);
+    while (!weak_con.expired()) std::this_thread::yield();
 }
 
 // All that a database has.
 inline void end_workers(utility::TDBDETAIL& database) {
-    std::vector<std::shared_ptr<utility::TCONDETAIL>> workers;
+    std::vector<std::shared_ptr<utility::TCONDETAIL>> connections;
     {
         const synchro::Guard guard(database.lock);
-        database.connects.Iterate([&](const utility::CLOGCONNECT& element) { workers.push_back(element.Det); });
+        database.connects.Iterate([&](const utility::CLOGCONNECT& element) { connections.push_back(element.Det); });
     }
-    for (auto& worker : workers) end_worker(std::move(worker));
+    for (auto& con : connections) end_worker(std::move(con));
 }

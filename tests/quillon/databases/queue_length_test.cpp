@@ -17,13 +17,13 @@ TEST(QueueLength, IsReportedAboveTheLimit) {
     Performance_Log_On = true;
     Plant quiet, debugged("debug");
     const auto with_requests = [](Plant& plant, int count) {
-        const auto worker = plant.worker(-1);
+        const auto con = plant.con(-1);
         for (int i = 0; i < count; ++i) {
             auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CCHANGERDSTATUS>());
-            EXPECT_TRUE(Queue_Request(*worker, request));
+            EXPECT_TRUE(Queue_Request(*con, request));
         }
-        worker->busy = true;
-        return worker;
+        con->busy = true;
+        return con;
     };
     const auto two = with_requests(quiet, 2);
     Check_Queue_Length(*two);

@@ -117,11 +117,11 @@ TEST_F(StartUp, LeavingTheHotPlaceAbortsWhatIsOpen) {
     closed = 0;
     Set_Executor<m::CCHANGERDSTATUS, [](Worker&, const m::CCHANGERDSTATUS&, TMSGQUEUEEL&) { ++closed; }>();
     const auto database = define(501, "");
-    auto worker = CreateNewTDB_Task({.database = database, .connect_id = 40}, FirstConnect::by_first_request).worker;
+    auto con = CreateNewTDB_Task({.database = database, .connect_id = 40}, FirstConnect::by_first_request).con;
     auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
     start->TransactId = 40;
     auto request = std::make_unique<TMSGQUEUEEL>(std::move(start));
-    ASSERT_TRUE(Queue_Request(*worker, request));
+    ASSERT_TRUE(Queue_Request(*con, request));
     ASSERT_EQ(result_of(40), TRESULTCODE::OK);
 
     ChangeRDStatus();
@@ -135,5 +135,5 @@ TEST_F(StartUp, LeavingTheHotPlaceAbortsWhatIsOpen) {
     EXPECT_TRUE(wrote("I ChangeRDStatus - going to Active on HOT"));
     EXPECT_TRUE(wrote("I ChangeRDStatus RS_SBS"));
     EXPECT_TRUE(wrote("I Closing all connections due to /DBSH parameter"));
-    end_worker(std::move(worker));
+    end_worker(std::move(con));
 }

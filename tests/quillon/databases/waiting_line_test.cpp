@@ -47,7 +47,7 @@ protected:
         auto message = std::make_unique<m::CTRANSSTATUS>();
         message->status.TID = id;
         auto request = std::make_unique<TMSGQUEUEEL>(std::move(message));
-        EXPECT_TRUE(Queue_Request(*handle->worker, request));
+        EXPECT_TRUE(Queue_Request(*handle->con, request));
     }
 
     Plant plant{"MAX=3;CLOSE=-1", 500, "scripted"};

@@ -78,7 +78,7 @@ protected:
         EXPECT_EQ(run("commit t"), "OK");
         for (const std::int32_t number : std::exchange(waiting, {})) EXPECT_EQ(result_of(number), TRESULTCODE::OK);
     }
-    std::shared_ptr<TCONDETAIL> pool_worker() { return Trans_Find2(words.number("c"))->worker; }
+    std::shared_ptr<TCONDETAIL> pool_con() { return Trans_Find2(words.number("c"))->con; }
 
     // All lines so far that have this in them.
     Lines lines_with(const std::string& part) {
@@ -164,7 +164,7 @@ TEST_F(Watching, AHangingRequestIsFoundAtEveryLook) {
     EXPECT_EQ(lines_with("busy"), Lines{"D ->Db PLANT con 2:normal, 1 handles, non-transact, busy (" + waiting_place + ")"});
 
     give_lock_back();
-    EXPECT_TRUE(eventually([&] { return pool_worker()->time_outs == 0; }));
+    EXPECT_TRUE(eventually([&] { return pool_con()->time_outs == 0; }));
     EXPECT_EQ(lines_with("WD: con 1"), Lines{}) << "it was idle";
     nrcalendar::Set_Clock(nrcalendar::Raw_Clock());
 }
@@ -186,9 +186,9 @@ TEST_F(Watching, AWorkerThatWaitsForItsDatabaseDoesNotHang) {
     const auto lost = Lookup_Locked(static_cast<std::uint32_t>(words.number("LOST")));
     std::int64_t last_sign = 0;
     for (int attempts = 0; attempts < 12; ++attempts) {
-        const auto worker = Connections_Of(*lost).at(0).worker;
-        ASSERT_TRUE(eventually([&] { return worker->last_alive != last_sign; }));
-        last_sign = worker->last_alive;
+        const auto con = Connections_Of(*lost).at(0).con;
+        ASSERT_TRUE(eventually([&] { return con->last_alive != last_sign; }));
+        last_sign = con->last_alive;
     }
     run("drop LOST");
     EXPECT_TRUE(eventually([&] { return Connections_Of(*lost).empty(); }));
@@ -199,7 +199,7 @@ TEST(Watchdog, SumsUpAndEndsTheProcessWhereItsDatabaseSaysSo) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const WrittenLines lines;
     Plant plant("WDC=2;DEBUG");
-    const auto hanging = plant.worker(40, 1), free = plant.worker(-2, 2), browser = plant.worker(-3, 3);
+    const auto hanging = plant.con(40, 1), free = plant.con(-2, 2), browser = plant.con(-3, 3);
     browser->IsBrowseConn = true;
     free->state = browser->state = TCONNECTSTATE::AVAIL;
     Trans_Insert_New(handle_on(hanging, 41));
@@ -260,7 +260,7 @@ TEST_F(Watching, QueuesShowInTheVariable) {
     open_variable();
     take_lock();
     send_waiting_statement();
-    ASSERT_TRUE(eventually([&] { return pool_worker()->utility_position == U_EXECDIRECT(1); }));
+    ASSERT_TRUE(eventually([&] { return pool_con()->utility_position == U_EXECDIRECT(1); }));
     Take_Performance_Samples(); // of all that came before
     for (int count = 0; count < 5; ++count) send_waiting_statement();
     settle(kernel);

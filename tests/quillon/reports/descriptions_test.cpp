@@ -42,10 +42,10 @@ std::string described(void (*fill)(Message&), const TREQUESTINFO& info = {}) {
 
 TREQUESTINFO on_handle(THANDLEKIND kind) {
     static Plant plant;
-    static const auto worker = plant.worker(-1);
+    static const auto con = plant.con(-1);
     static const auto table = std::make_shared<TTABLEDETAIL>(900U, TTABLEDEFINITION{});
-    return {.handle = std::make_shared<TTRANSDETAIL>(THANDLEFACTS{.id = 40, .kind = kind, .table = table, .comment = "report"},
-                                                     worker),
+    return {.handle =
+                std::make_shared<TTRANSDETAIL>(THANDLEFACTS{.id = 40, .kind = kind, .table = table, .comment = "report"}, con),
             .condition = "A > 1",
             .order_by = "A"};
 }
@@ -115,16 +115,16 @@ TEST(Descriptions, NameTheHandleThatEnds) {
 TEST(Descriptions, ALackOfMemoryCostsOnlyTheTextsOfTheHandle) {
     const WrittenLines lines;
     Plant plant;
-    const auto worker = plant.worker(-1);
-    TOPENHANDLE& browser = worker->handles.open(handle_on(worker, 40), 1);
+    const auto con = plant.con(-1);
+    TOPENHANDLE& browser = con->handles.open(handle_on(con, 40), 1);
     browser.browser = std::make_unique<TBROWSERSTATE>(TBROWSERSTATE{{.condition = std::string(2'000'000, 'x')}});
     auto message = std::make_unique<m::o::CDBPCTRL>();
     message->ConnectId = 40;
     const TMSGQUEUEEL request(std::move(message));
-    EXPECT_EQ(SaveRequestInfo(request, *worker).condition.size(), 2'000'000u);
+    EXPECT_EQ(SaveRequestInfo(request, *con).condition.size(), 2'000'000u);
 
     lacks_large_blocks = true;
-    const TREQUESTINFO info = SaveRequestInfo(request, *worker);
+    const TREQUESTINFO info = SaveRequestInfo(request, *con);
     lacks_large_blocks = false;
     EXPECT_EQ(info.handle, browser.Det);
     EXPECT_EQ(info.condition, "");
@@ -132,5 +132,5 @@ TEST(Descriptions, ALackOfMemoryCostsOnlyTheTextsOfTheHandle) {
     ASSERT_EQ(written.size(), 1u);
     EXPECT_NE(written[0].find("Error in SaveRequestInfo, operation BROWSER_CONTROL exception "), std::string::npos)
         << written[0];
-    worker->handles.close_all();
+    con->handles.close_all();
 }

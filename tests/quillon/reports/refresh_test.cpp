@@ -22,18 +22,18 @@ protected:
     std::shared_ptr<TTRANSDETAIL> handle(std::int32_t id, THANDLEKIND kind, const std::shared_ptr<TTABLEDETAIL>& table,
                                          std::uint32_t user = 0) {
         const auto made = std::make_shared<TTRANSDETAIL>(
-            THANDLEFACTS{.id = id, .kind = kind, .dbTransId = worker->connect_id, .table = table, .user = user}, worker);
+            THANDLEFACTS{.id = id, .kind = kind, .dbTransId = con->connect_id, .table = table, .user = user}, con);
         Trans_Insert_New(made);
         return made;
     }
     std::vector<std::int32_t> refreshed() {
         std::vector<std::int32_t> ids;
-        while (const auto request = worker->MsgQueue.Get(0)) ids.push_back(request->handle->id);
+        while (const auto request = con->MsgQueue.Get(0)) ids.push_back(request->handle->id);
         return ids;
     }
 
     Plant plant;
-    const std::shared_ptr<TCONDETAIL> worker = plant.worker(40);
+    const std::shared_ptr<TCONDETAIL> con = plant.con(40);
     const std::shared_ptr<TTABLEDETAIL> pumps = std::make_shared<TTABLEDETAIL>(900U, TTABLEDEFINITION{});
     const std::shared_ptr<TTABLEDETAIL> valves = std::make_shared<TTABLEDETAIL>(901U, TTABLEDEFINITION{});
 };
@@ -51,13 +51,13 @@ TEST_F(Refreshes, ReachTheBrowsersThatWantThem) {
     handle(6, BROWSER, pumps, 5)->auto_refresh = false;
 
     EXPECT_EQ(Refresh_Table({.table_id = 900, .Comment = "import"}), 2);
-    const auto first = worker->MsgQueue.Get(0);
+    const auto first = con->MsgQueue.Get(0);
     ASSERT_NE(first, nullptr);
     EXPECT_EQ(first->fields().Comment, "import");
     EXPECT_FALSE(first->refresh_queued);
     EXPECT_EQ(refreshed(), std::vector{2});
     EXPECT_EQ(Refresh_Table({.table_id = 900, .user = 5, .refreshed = true}), 1);
-    EXPECT_TRUE(worker->MsgQueue.Get(0)->refresh_queued);
+    EXPECT_TRUE(con->MsgQueue.Get(0)->refresh_queued);
     EXPECT_EQ(Refresh_Table({.table_id = 902}), 0);
     EXPECT_EQ(noticed(), (Notices{{900, TTABOPERATION::TAB_CHANGED},
                                   {900, TTABOPERATION::TAB_DB_REFRESH_TABLE},
@@ -90,9 +90,9 @@ TEST_F(Refreshes, AreAnsweredWhenTheLastBrowserIsDone) {
     handle(1, THANDLEKIND::BROWSER, pumps);
     handle(2, THANDLEKIND::BROWSER, pumps);
     Refresh_Table({.table_id = 900, .TransactId = 7});
-    worker->MsgQueue.Get(0);
+    con->MsgQueue.Get(0);
     EXPECT_FALSE(answers());
-    worker->MsgQueue.Get(0);
+    con->MsgQueue.Get(0);
     EXPECT_TRUE(answers());
     Refresh_Table({.table_id = 902, .TransactId = 8}); // nobody shows it
     EXPECT_TRUE(answers());
@@ -100,10 +100,10 @@ TEST_F(Refreshes, AreAnsweredWhenTheLastBrowserIsDone) {
 
 TEST_F(Refreshes, FollowACommitOnceForEachTable) {
     handle(1, THANDLEKIND::BROWSER, pumps);
-    worker->changed_tables = {900, 901};
-    const TCOMMITREFRESH done = Refresh_After_Commit(*worker, "Triggered by commit of import");
+    con->changed_tables = {900, 901};
+    const TCOMMITREFRESH done = Refresh_After_Commit(*con, "Triggered by commit of import");
     EXPECT_EQ(done.tables, 2);
     EXPECT_EQ(done.refreshes, 1);
     EXPECT_EQ(refreshed(), std::vector{1});
-    EXPECT_EQ(Refresh_After_Commit(*worker, "Triggered by commit of nothing").tables, 0);
+    EXPECT_EQ(Refresh_After_Commit(*con, "Triggered by commit of nothing").tables, 0);
 }

@@ -27,14 +27,14 @@ protected:
 } // namespace
 
 TEST_F(Reports, GoToTheConsoleAndTheLogOfTheirDatabase) {
-    const auto worker = plant.worker(-1, 3);
+    const auto con = plant.con(-1, 3);
     lines.take();
     Db_Write_Log(*plant.database, "first");
-    Log_Request_Error(*worker, "broken");
+    Log_Request_Error(*con, "broken");
     Listing_Line("====");
     ASSERT_TRUE(textlog::Open(plant.database->log, 1, "app", "PLANT"));
-    worker->debug = true;
-    Log_Request_Error(*worker, "again");
+    con->debug = true;
+    Log_Request_Error(*con, "again");
     EXPECT_EQ(lines.take(), (Lines{"D Db PLANT first", "D Db PLANT con 3:broken", "D ====", "D Db PLANT con 3:again"}));
     EXPECT_EQ(log.lines("process_ERR"), (Lines{"Db PLANT first", "Db PLANT con 3:broken", "===="}));
     EXPECT_EQ(log.lines(), Lines{"===="}); // the database's traces are off
@@ -67,7 +67,7 @@ TEST_F(Reports, ReachTheKernelAndTheRequester) {
     EXPECT_EQ(lines.take(), Lines{"E " + text});
 
     systemalarms::Initialize();
-    nrstruct_sql::Report_Without_Operation(*plant.worker(-1), "the database is full");
+    nrstruct_sql::Report_Without_Operation(*plant.con(-1), "the database is full");
     EXPECT_EQ(std::string_view(kernel.wait_for<m::log::CLOGWRITEMSG>()->text), "con 1:the database is full");
     nrstruct_sql::kernel_connection = {};
 
@@ -85,15 +85,15 @@ TEST_F(Reports, ReachTheKernelAndTheRequester) {
 }
 
 TEST_F(Reports, NoticeConnectionsThatAreMarkedForOtherWork) {
-    const auto worker = plant.worker(40, 3);
-    worker->IsBrowseConn = true;
-    Check_Free_Connection_Flags("(X2)", false, *worker);
-    Check_Free_Connection_Flags("(X2)", false, *worker);
-    Check_Free_Connection_Flags("(Z0)", true, *worker);
+    const auto con = plant.con(40, 3);
+    con->IsBrowseConn = true;
+    Check_Free_Connection_Flags("(X2)", false, *con);
+    Check_Free_Connection_Flags("(X2)", false, *con);
+    Check_Free_Connection_Flags("(Z0)", true, *con);
     EXPECT_EQ(log.lines("process_ERR"),
               (Lines{"Db PLANT con 3: (X2) Task_NTC=False!", "Db PLANT con 3: (X2) IsBrowseConn=True!",
                      "Db PLANT con 3: (Z0) IsBrowseConn=False!"}));
-    EXPECT_TRUE(worker->Task_NTC);
+    EXPECT_TRUE(con->Task_NTC);
 }
 
 TEST(ReportTexts, ListNumbersAndRows) {

@@ -21,7 +21,7 @@ protected:
         definition.object.item.database_id = 501;
         table = std::make_shared<TTABLEDETAIL>(900U, definition);
         tables().Insert({900, table});
-        worker->comment = "report";
+        con->comment = "report";
     }
     ~Statistics() override {
         databases().Clear();
@@ -36,7 +36,7 @@ protected:
         const std::int64_t now = rt_util::Now();
         request.arrival = now - (waited + executed) * second;
         WrittenLines::take();
-        Log_Query_Duration(*worker, request, {}, now - executed * second);
+        Log_Query_Duration(*con, request, {}, now - executed * second);
         Lines result = WrittenLines::take();
         for (std::string& line : result) { // without the milliseconds
             for (std::size_t at = 0; (at = line.find('.', at)) != line.npos; ++at) line.erase(at, 4);
@@ -47,7 +47,7 @@ protected:
 
     const WrittenLines lines;
     Plant plant{"", 501};
-    const std::shared_ptr<TCONDETAIL> worker = plant.worker(-1, 3);
+    const std::shared_ptr<TCONDETAIL> con = plant.con(-1, 3);
     std::shared_ptr<TTABLEDETAIL> table;
 };
 
@@ -64,7 +64,7 @@ TEST_F(Statistics, LogARequestThatTookTooLong) {
               Lines{"D Db PLANT con 3:Query total duration 00:00:12, execution 00:00:03 SQL_FREE Handle 0, Comment {}"});
     plant.database->total_limit.only_outside_transactions = true;
     plant.database->execution_limit.only_outside_transactions = true;
-    worker->auto_commit = false;
+    con->auto_commit = false;
     EXPECT_EQ(log_of(closing(), 9, 3), Lines{});
 }
 

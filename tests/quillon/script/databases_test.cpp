@@ -26,7 +26,7 @@ protected:
 } // namespace
 
 TEST_P(ScriptRequests, GoFromTheConnectToTheRows) {
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     const auto connected = answer_to(worker, connect_request());
     EXPECT_EQ(connected->status.result, TRESULTCODE::OK);
     EXPECT_EQ(dynamic_cast<m::db::CSQL_ANSCONNECTMSG&>(*connected).TransactId, handle);
@@ -68,7 +68,7 @@ TEST_P(ScriptRequests, GoFromTheConnectToTheRows) {
 }
 
 TEST_P(ScriptRequests, EndTheirTransactionsAsTheySay) {
-    Worker worker(plant.worker(40));
+    Worker worker(plant.con(40));
     EXPECT_EQ(answered(worker, start(40)), "OK");
     EXPECT_EQ(answered(worker, connect_request()), "OK");
     EXPECT_EQ(answered(worker, exec("INSERT INTO t VALUES (1, 'x')")), "OK 1");
@@ -94,7 +94,7 @@ TEST_F(ScriptRun, CallsProcedures) {
     const TestDatabase database(Engine::postgresql);
     database.client("CREATE PROCEDURE twice(INOUT a INTEGER) LANGUAGE plpgsql AS $$ BEGIN a := 2 * a; END $$;");
     define("", database.data_source());
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     answered(worker, connect_request());
     EXPECT_EQ(answered(worker, call("CALL twice(inout ?)", {value(INT, 7)})), "OK [INT 14]");
     EXPECT_EQ(answered(worker, call("CALL thrice(inout ?)", {value(INT, 7)})), "ODBC_ERROR [INT 7]");

@@ -32,7 +32,7 @@ TEST_F(Scripts, ChangeNothingThroughATableThatTheyMayOnlyRead) {
     const TestDatabase database(Engine::sqlite);
     database.client("CREATE TABLE t (a INTEGER); INSERT INTO t VALUES (1);");
     define("", database.data_source());
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     const auto read_only = table(1);
     EXPECT_EQ(answered(worker, connect_request(), read_only), "OK");
     const std::string change = "UPDATE t SET a = 2";
@@ -84,7 +84,7 @@ TEST_F(Scripts, HaveConnectionsOfTheirOwn) {
 
 TEST_F(Scripts, AreToldWhyTheyGetNoHandle) {
     const ScriptedDriver driver;
-    Worker worker(plant.worker(-1)), other(plant.worker(-2, 2)), transaction(plant.worker(40, 3));
+    Worker worker(plant.con(-1)), other(plant.con(-2, 2)), transaction(plant.con(40, 3));
     driver.add("answer SQLConnectW ERROR 08001 17 no server\nanswer SQLConnectW ERROR 08001 17 no server\n");
     for (const bool selects : {false, true}) {
         const auto refused = selects ? answer_to(worker, select("SELECT 1", {INT}, 1)) : answer_to(worker, connect_request());
@@ -118,7 +118,7 @@ TEST_F(Scripts, AreToldWhyTheyGetNoHandle) {
 
 TEST_F(Scripts, LoseTheirStatementWithTheConnection) {
     const ScriptedDriver driver;
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(answered(worker, connect_request()), "OK");
     EXPECT_EQ(answered(worker, fetch(1)), "QLN_SEQUENCE_ERROR");
     EXPECT_EQ(answered(worker, bind({value(INT, 1)})), "ODBC_ERROR");
@@ -147,7 +147,7 @@ TEST_F(Scripts, LoseTheirStatementWithTheConnection) {
 // Some databases close a result when something is committed.
 TEST_F(Scripts, KeepTheirResultUntilTheyHaveReadIt) {
     const ScriptedDriver driver("cursor 1\n");
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(answered(worker, connect_request()), "OK");
     driver.calls();
     driver.add("answer SQLExecute SUCCESS\nrow 1\nrow 2\n");
@@ -161,7 +161,7 @@ TEST_F(Scripts, KeepTheirResultUntilTheyHaveReadIt) {
 
 TEST_F(Scripts, LeaveNoHandleOfASelectBehind) {
     const ScriptedDriver driver;
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     for (const char* step : {"SQLAllocHandle", "SQLPrepareW", "SQLExecute", "SQLFetchScroll"}) {
         for (const bool breaks : {false, true}) {
             SCOPED_TRACE(std::string(step) + (breaks ? " breaks" : " fails"));
@@ -187,7 +187,7 @@ TEST_F(Scripts, TellOthersWhatTheirTransactionsHaveChanged) {
     ProcessLog log;
     define("debug");
     const ScriptedDriver driver;
-    Worker worker(plant.worker(40)), browsing(plant.worker(-2, 2));
+    Worker worker(plant.con(40)), browsing(plant.con(-2, 2));
     const auto pumps = table(2);
     EXPECT_EQ(answered(worker, start(40)), "OK");
     const auto open = [&](Worker& on, std::int32_t id, THANDLEKIND kind) {

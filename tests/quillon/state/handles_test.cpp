@@ -29,8 +29,8 @@ std::unique_ptr<TMSGQUEUEEL> fetch() { return std::make_unique<TMSGQUEUEEL>(std:
 
 TEST(Handles, OfOneIdBelongToOneConnection) {
     Plant plant;
-    const auto worker = plant.worker(-1), other = plant.worker(-2, 2);
-    const auto first = handle_on(worker, 7);
+    const auto con = plant.con(-1), other = plant.con(-2, 2);
+    const auto first = handle_on(con, 7);
     TOPENHANDLE* opened = Trans_Insert_New(first);
     ASSERT_NE(opened, nullptr);
     first->Doomed = true;
@@ -42,21 +42,21 @@ TEST(Handles, OfOneIdBelongToOneConnection) {
     EXPECT_EQ(other->handles.count(), 0);
 
     // The same connection takes it over.
-    const auto second = handle_on(worker, 7);
+    const auto second = handle_on(con, 7);
     opened = Trans_Insert_New(second);
     ASSERT_NE(opened, nullptr);
     EXPECT_EQ(opened->script, nullptr);
     EXPECT_TRUE(second->Doomed);
-    EXPECT_EQ(worker->handles.count(), 1);
+    EXPECT_EQ(con->handles.count(), 1);
 
     Trans_Free(*first); // is not registered any more
     EXPECT_EQ(Trans_Find2(7), second);
 
     // Nobody waits for a worker that has ended, and its ids are free.
-    EXPECT_TRUE(worker->MsgQueue.Close().empty());
+    EXPECT_TRUE(con->MsgQueue.Close().empty());
     EXPECT_EQ(Trans_Find2(7), nullptr);
     EXPECT_NE(Trans_Insert_New(handle_on(other, 7)), nullptr);
-    End_Worker(*worker);
+    End_Worker(*con);
     EXPECT_NE(Trans_Find2(7), nullptr);
     End_Worker(*other);
     EXPECT_EQ(Trans_Find2(7), nullptr);
@@ -64,15 +64,15 @@ TEST(Handles, OfOneIdBelongToOneConnection) {
 
 TEST(Handles, OfADatabaseTransactionAreDoomedTogether) {
     Plant plant;
-    const auto worker = plant.worker(40), pool = plant.worker(-1, 2);
-    for (const std::int32_t id : {43, 40, 41}) Trans_Insert_New(handle_on(worker, id));
+    const auto con = plant.con(40), pool = plant.con(-1, 2);
+    for (const std::int32_t id : {43, 40, 41}) Trans_Insert_New(handle_on(con, id));
     Trans_Insert_New(handle_on(pool, 42));
     EXPECT_TRUE(Trans_Find2(41)->is_in_transaction());
     EXPECT_FALSE(Trans_Find2(42)->is_in_transaction());
 
     EXPECT_EQ(ids(Trans_Doom(40)), (std::vector{40, 41, 43}));
     EXPECT_EQ(ids(Trans_Apply([](const TTRANSDETAIL& handle) { return handle.Doomed.load(); })), (std::vector{40, 41, 43}));
-    End_Worker(*worker);
+    End_Worker(*con);
     End_Worker(*pool);
     EXPECT_TRUE(Trans_Apply([](const TTRANSDETAIL&) { return true; }).empty());
 }
@@ -80,9 +80,9 @@ TEST(Handles, OfADatabaseTransactionAreDoomedTogether) {
 TEST(Handles, LeaveTheirHistoryInTheActionMonitor) {
     const TemporaryDirectory directory;
     Plant plant;
-    const auto worker = plant.worker(-1);
+    const auto con = plant.con(-1);
     Monitor_Trans_Start(60);
-    const auto handle = handle_on(worker, 7);
+    const auto handle = handle_on(con, 7);
     Trans_Insert_New(handle);
     Trans_Find2(7);
     const std::string open = directory / "open";
@@ -102,45 +102,45 @@ TEST(Handles, LeaveTheirHistoryInTheActionMonitor) {
 
 TEST(Connections, GetFreeIds) {
     Plant plant;
-    const auto worker = plant.worker(5, 3);
-    plant.worker(-3);
-    plant.worker(-1'000'000);
-    plant.worker(-1);
+    const auto con = plant.con(5, 3);
+    plant.con(-3);
+    plant.con(-1'000'000);
+    plant.con(-1);
     EXPECT_EQ(Unique_Pool_Key(*plant.database, 0), -2);
     EXPECT_EQ(Unique_Pool_Key(*plant.database, 3), -4);
     EXPECT_EQ(Unique_Pool_Key(*plant.database, -3), -4);
     EXPECT_EQ(Unique_Pool_Key(*plant.database, 1'000'000), -2);
 
-    EXPECT_FALSE(Change_Connect_Id(*worker, -3));
-    EXPECT_EQ(worker->connect_id, 5);
-    EXPECT_TRUE(Change_Connect_Id(*worker, -4));
+    EXPECT_FALSE(Change_Connect_Id(*con, -3));
+    EXPECT_EQ(con->connect_id, 5);
+    EXPECT_TRUE(Change_Connect_Id(*con, -4));
     EXPECT_EQ(connect_ids(*plant.database), (std::vector{-1'000'000, -4, -3, -1}));
 
-    Connect_Ending(*worker);
-    Connect_Ending(*worker);
-    EXPECT_EQ(worker->state, TCONNECTSTATE::ZOMBIE);
+    Connect_Ending(*con);
+    Connect_Ending(*con);
+    EXPECT_EQ(con->state, TCONNECTSTATE::ZOMBIE);
     EXPECT_EQ(connect_ids(*plant.database), (std::vector{-1'000'000, -3, -1}));
 }
 
 TEST(Connections, HaveTheSettingsOfTheirDatabaseOrTheirOwn) {
     Plant plant("MR=50;debug");
-    const auto worker = plant.worker(40, 3);
-    EXPECT_EQ(std::string_view(worker->name), "con 3:");
-    EXPECT_FALSE(worker->auto_commit);
-    EXPECT_EQ(worker->parameters().MR, 50);
+    const auto con = plant.con(40, 3);
+    EXPECT_EQ(std::string_view(con->name), "con 3:");
+    EXPECT_FALSE(con->auto_commit);
+    EXPECT_EQ(con->parameters().MR, 50);
 
     TDBDEFINITION changed = *plant.database->definition.get();
     changed.connection.utc_offset = 2;
     changed.parameters.DEBUG = false;
     plant.database->definition.set(std::move(changed));
-    worker->Task_NTC = true;
-    Begin_Request(*worker);
-    EXPECT_TRUE(worker->busy);
-    EXPECT_TRUE(worker->auto_commit);
-    EXPECT_FALSE(worker->debug);
-    EXPECT_EQ(worker->utc_offset, 2);
-    Reset_Request_State(*worker);
-    EXPECT_FALSE(worker->busy);
+    con->Task_NTC = true;
+    Begin_Request(*con);
+    EXPECT_TRUE(con->busy);
+    EXPECT_TRUE(con->auto_commit);
+    EXPECT_FALSE(con->debug);
+    EXPECT_EQ(con->utc_offset, 2);
+    Reset_Request_State(*con);
+    EXPECT_FALSE(con->busy);
 
     const TCONDETAIL independent(
         {.database = Independent_Db(), .number = 4, .connect_id = 7, .connect_string = "DSN=plant;PWD=secret;MR=9;LO=1"});
@@ -153,19 +153,19 @@ TEST(Connections, HaveTheSettingsOfTheirDatabaseOrTheirOwn) {
 
 TEST(Requests, WaitForTheirWorker) {
     Plant plant;
-    const auto worker = plant.worker(-1);
-    worker->state = TCONNECTSTATE::AVAIL;
+    const auto con = plant.con(-1);
+    con->state = TCONNECTSTATE::AVAIL;
     for (int i = 0; i < 3; ++i) {
         auto request = fetch();
         EXPECT_EQ(request->kind, TREQUESTKIND::SQL_FETCH);
-        EXPECT_TRUE(Queue_Request(*worker, request));
+        EXPECT_TRUE(Queue_Request(*con, request));
     }
-    EXPECT_EQ(worker->state, TCONNECTSTATE::NORMAL); // nobody else gets the connection now
-    EXPECT_EQ(worker->queue_peak.exchange(0), 3);
-    EXPECT_EQ(worker->MsgQueue.Close().size(), 3U);
+    EXPECT_EQ(con->state, TCONNECTSTATE::NORMAL); // nobody else gets the connection now
+    EXPECT_EQ(con->queue_peak.exchange(0), 3);
+    EXPECT_EQ(con->MsgQueue.Close().size(), 3U);
     auto late = fetch();
-    EXPECT_FALSE(Queue_Request(*worker, late));
+    EXPECT_FALSE(Queue_Request(*con, late));
     EXPECT_NE(late->message, nullptr);
-    EXPECT_EQ(worker->queue_peak, 0);
+    EXPECT_EQ(con->queue_peak, 0);
     EXPECT_THROW(TMSGQUEUEEL(std::make_unique<m::db::CDB_DBG_STR>()), errors::PROGRAM_ERROR);
 }

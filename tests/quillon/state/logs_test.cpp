@@ -17,16 +17,16 @@ TEST(Logs, OfADatabaseAreItsOwnOrNamed) {
     ProcessLog log;
     Plant plant;
     const auto& database = plant.database;
-    const auto worker = plant.worker(-1, 3);
+    const auto con = plant.con(-1, 3);
     Db_Log_Database(*database, "first");
-    Db_Trace(*worker, "not wanted");
-    worker->debug = true;
-    Db_Trace(*worker, [] { return std::string("SQL_FETCH BEG"); });
-    Performance_Warning(database.get(), *worker, 6);
+    Db_Trace(*con, "not wanted");
+    con->debug = true;
+    Db_Trace(*con, [] { return std::string("SQL_FETCH BEG"); });
+    Performance_Warning(database.get(), *con, 6);
     ASSERT_TRUE(textlog::Open(database->log, 1, "app", "PLANT"));
-    Db_Log(*worker, "second");
-    Performance_Warning(database.get(), *worker, 6);
-    Performance_Warning(nullptr, *worker, 7);
+    Db_Log(*con, "second");
+    Performance_Warning(database.get(), *con, 6);
+    Performance_Warning(nullptr, *con, 7);
     textlog::Close(database->log);
 
     EXPECT_EQ(log.lines(), (Lines{"Db PLANT first", "Db PLANT con 3:SQL_FETCH BEG",

@@ -1,4 +1,4 @@
-// A database with workers, for tests of what works on them.
+// A database with connections, for tests of what works on them.
 #pragma once
 
 #include <cstdint>
@@ -22,15 +22,15 @@ public:
         database = std::make_shared<utility::TDBDETAIL>(id, std::move(definition));
     }
     ~Plant() {
-        std::vector<std::shared_ptr<utility::TCONDETAIL>> workers;
-        database->connects.Iterate([&](const utility::CLOGCONNECT& element) { workers.push_back(element.Det); });
-        for (const auto& worker : workers) End_Worker(*worker);
+        std::vector<std::shared_ptr<utility::TCONDETAIL>> connections;
+        database->connects.Iterate([&](const utility::CLOGCONNECT& element) { connections.push_back(element.Det); });
+        for (const auto& con : connections) End_Worker(*con);
     }
     Plant(const Plant&) = delete;
     Plant& operator=(const Plant&) = delete;
 
     // A registered connection, without a thread and not opened.
-    std::shared_ptr<utility::TCONDETAIL> worker(std::int32_t connect_id, std::int32_t number = 1) {
+    std::shared_ptr<utility::TCONDETAIL> con(std::int32_t connect_id, std::int32_t number = 1) {
         auto made = std::make_shared<utility::TCONDETAIL>(
             utility::TNEWCONNECTION{.database = database, .number = number, .connect_id = connect_id});
         const synchro::Guard guard(database->lock);
@@ -41,7 +41,7 @@ public:
     std::shared_ptr<utility::TDBDETAIL> database;
 };
 
-inline std::shared_ptr<utility::TTRANSDETAIL> handle_on(const std::shared_ptr<utility::TCONDETAIL>& worker, std::int32_t id) {
+inline std::shared_ptr<utility::TTRANSDETAIL> handle_on(const std::shared_ptr<utility::TCONDETAIL>& con, std::int32_t id) {
     return std::make_shared<utility::TTRANSDETAIL>(
-        utility::THANDLEFACTS{.id = id, .dbTransId = worker->connect_id, .name = "PLANT", .may_write = true}, worker);
+        utility::THANDLEFACTS{.id = id, .dbTransId = con->connect_id, .name = "PLANT", .may_write = true}, con);
 }

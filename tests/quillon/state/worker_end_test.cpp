@@ -33,16 +33,16 @@ protected:
     }
 
     // A handle with a statement, which must be gone before the connection closes.
-    static void open_handle(const std::shared_ptr<TCONDETAIL>& worker, std::int32_t id) {
-        TOPENHANDLE* const handle = Trans_Insert_New(handle_on(worker, id));
+    static void open_handle(const std::shared_ptr<TCONDETAIL>& con, std::int32_t id) {
+        TOPENHANDLE* const handle = Trans_Insert_New(handle_on(con, id));
         handle->script = std::make_unique<nrstruct_sql::TSCRIPTSTMT>();
-        EXPECT_EQ(nrstruct_sql::MyAllocStmt(*worker, handle->script->statement), SQL_SUCCESS);
+        EXPECT_EQ(nrstruct_sql::MyAllocStmt(*con, handle->script->statement), SQL_SUCCESS);
     }
 
     // As the intake does it, while the worker may end at any moment.
     static void ask(std::int32_t handle_id, std::unique_ptr<TMSGQUEUEEL> element) {
         element->handle = Trans_Find2(handle_id);
-        if (element->handle && Queue_Request(*element->handle->worker, element)) return;
+        if (element->handle && Queue_Request(*element->handle->con, element)) return;
         Refuse(*element->message, {.result = TRESULTCODE::OBJECT_NOT_FOUND});
     }
 
@@ -64,14 +64,14 @@ TEST_F(WorkerEnd, AnswersEverybodyOnce) {
     Plant plant;
     int in_time = 0;
     for (int round = 0; round < 40; ++round) {
-        std::weak_ptr<TCONDETAIL> record;
+        std::weak_ptr<TCONDETAIL> weak_con;
         {
-            const auto worker = plant.worker(-1);
-            record = worker;
+            const auto con = plant.con(-1);
+            weak_con = con;
             std::thread opening([&] {
-                EXPECT_TRUE(OpenDatabase("scripted", *worker, "", "", "opening", false));
-                open_handle(worker, 101);
-                open_handle(worker, 102);
+                EXPECT_TRUE(OpenDatabase("scripted", *con, "", "", "opening", false));
+                open_handle(con, 101);
+                open_handle(con, 102);
             });
             opening.join();
             ask(101, request<m::db::CSQL_FETCH>(1));
@@ -82,9 +82,9 @@ TEST_F(WorkerEnd, AnswersEverybodyOnce) {
 
             const auto late = [&] { ask(102, request<m::db::CSQL_PREPARE>(4)); };
             const auto ending = [&] {
-                End_Worker(*worker);
-                EXPECT_TRUE(worker->statements.empty());
-                CloseDatabase(*worker, false);
+                End_Worker(*con);
+                EXPECT_TRUE(con->statements.empty());
+                CloseDatabase(*con, false);
             };
             // Each is the first one to start in every other round.
             std::jthread first, second;
@@ -100,7 +100,7 @@ TEST_F(WorkerEnd, AnswersEverybodyOnce) {
             EXPECT_EQ(results.at(4), TRESULTCODE::QLN_OFF);
             ++in_time;
         }
-        EXPECT_TRUE(record.expired());
+        EXPECT_TRUE(weak_con.expired());
         EXPECT_EQ(Trans_Find2(101), nullptr);
         EXPECT_TRUE(plant.database->connects.Is_Empty());
     }

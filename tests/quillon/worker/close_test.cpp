@@ -21,7 +21,7 @@ protected:
 TEST_F(Closes, OfATransactionTakeBackEverything) {
     define("debug");
     const ScriptedDriver driver;
-    Worker worker(plant.worker(40));
+    Worker worker(plant.con(40));
     auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
     start->TransactId = 40;
     serve(worker, std::make_unique<TMSGQUEUEEL>(std::move(start)));
@@ -46,7 +46,7 @@ TEST_F(Closes, RefreshWhoeverShowsTheTable) {
     TTABLEDEFINITION definition;
     definition.object.item.object_name = "PUMPS";
     const auto table = std::make_shared<TTABLEDETAIL>(900U, definition);
-    Worker worker(plant.worker(-1)), browsing(plant.worker(-2, 2));
+    Worker worker(plant.con(-1)), browsing(plant.con(-2, 2));
     const auto open = [&](Worker& on, std::int32_t id, THANDLEKIND kind) {
         on.open_handle({.id = id, .kind = kind, .dbTransId = on.con.connect_id, .table = table, .comment = "editor"});
         return Trans_Find2(id);

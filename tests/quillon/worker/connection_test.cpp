@@ -24,7 +24,7 @@ protected:
 TEST_F(Connections, AreTriedAsOftenAsTheyAreNeeded) {
     define("PRE=1");
     const ScriptedDriver driver(failing_logins(9));
-    Worker surplus(plant.worker(-2, 2)), permanent(plant.worker(-1, 1));
+    Worker surplus(plant.con(-2, 2)), permanent(plant.con(-1, 1));
     EXPECT_FALSE(surplus.Connect_With_Retries(Attempts::once, "a request"));
     EXPECT_EQ(logins(driver), 1U);
     lines.take();
@@ -38,15 +38,15 @@ TEST_F(Connections, AreTriedAsOftenAsTheyAreNeeded) {
 TEST_F(Connections, WaitWhileTheirDatabaseIsOff) {
     const ScriptedDriver driver;
     define("off");
-    const auto record = plant.worker(-1);
-    open_handle(*std::make_unique<Worker>(record), 7);
-    record->handles.find(7)->Det->Doomed = true;
+    const auto con = plant.con(-1);
+    open_handle(*std::make_unique<Worker>(con), 7);
+    con->handles.find(7)->Det->Doomed = true;
     for (auto request : {statement(1, 8).release(), end_of(7).release()}) {
         std::unique_ptr<TMSGQUEUEEL> element(request);
-        EXPECT_TRUE(Queue_Request(*record, element));
+        EXPECT_TRUE(Queue_Request(*con, element));
     }
     std::jthread thread([&] {
-        Worker worker(record);
+        Worker worker(con);
         EXPECT_FALSE(worker.Connect_With_Retries(Attempts::once, "a request"));
         EXPECT_TRUE(worker.Connect_With_Retries(Attempts::several, "<Preinit 1>"));
         CloseDatabase(worker.con, false);
@@ -74,7 +74,7 @@ TEST_F(Connections, AreRepairedAndCostOneRequestAtMost) {
     for (const Case& expected : cases) {
         SCOPED_TRACE(expected.step);
         const ScriptedDriver driver;
-        Worker worker(plant.worker(-1)), other(plant.worker(-2, 2));
+        Worker worker(plant.con(-1)), other(plant.con(-2, 2));
         EXPECT_EQ(worker.make_ready(), Readiness::ready);
         EXPECT_EQ(other.make_ready(), Readiness::ready);
         open_handle(worker, 7);
@@ -97,7 +97,7 @@ TEST_F(Connections, AreRepairedAndCostOneRequestAtMost) {
 
 TEST_F(Connections, StayClosedUntilTheirDatabaseIsBack) {
     const ScriptedDriver driver;
-    Worker worker(plant.worker(-1)), other(plant.worker(-2, 2));
+    Worker worker(plant.con(-1)), other(plant.con(-2, 2));
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     EXPECT_EQ(other.make_ready(), Readiness::ready);
     open_handle(worker, 7);
@@ -125,7 +125,7 @@ TEST_F(Connections, StayClosedUntilTheirDatabaseIsBack) {
 
 TEST_F(Connections, OfADatabaseTransactionLoseItWhenTheyBreak) {
     const ScriptedDriver driver;
-    Worker worker(plant.worker(40));
+    Worker worker(plant.con(40));
     auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
     start->TransactId = 40;
     serve(worker, std::make_unique<TMSGQUEUEEL>(std::move(start)));
@@ -151,7 +151,7 @@ TEST_F(Connections, OfADatabaseTransactionLoseItWhenTheyBreak) {
 
 TEST_F(Connections, ShowASignOfLifeThatCostsNobodyAResult) {
     const ScriptedDriver driver("name MySQL\ncursor 1\nanswer SQLExecDirectW SUCCESS\nrow 1\n");
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     worker.EmptyOperation();
     EXPECT_EQ(driver.calls({"SQLExecDirectW"}), Lines{"SQLExecDirectW SELECT 1"});
@@ -167,7 +167,7 @@ TEST_F(Connections, LeaveNoTransactionOpenAndSurviveTheirServer) {
     const TestDatabase database(Engine::postgresql);
     define("", database.data_source());
     const std::string others = " FROM pg_stat_activity WHERE datname = current_database() AND pid <> pg_backend_pid()";
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     open_handle(worker, 7);
     const auto serve_text = [&](std::int32_t id, const std::string& text) {

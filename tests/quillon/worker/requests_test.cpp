@@ -10,7 +10,7 @@ class Requests : public WorkerRun {};
 
 TEST_F(Requests, GetTheirOneAnswerWhateverTheirExecutorDoes) {
     const ScriptedDriver driver;
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     open_handle(worker, 7);
     driver.calls();
@@ -39,7 +39,7 @@ TEST_F(Requests, GetTheirOneAnswerWhateverTheirExecutorDoes) {
 
 TEST_F(Requests, LeaveTheConnectionAsOthersNeedIt) {
     const ScriptedDriver driver;
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     driver.calls();
 
@@ -83,7 +83,7 @@ TEST_F(Requests, LeaveTheConnectionAsOthersNeedIt) {
 
 TEST_F(Requests, AreCountedAndLoggedWhenTheyAreSlow) {
     define("LO=1");
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     plant.database->execution_limit.seconds = 1;
     worker.execute(*statement(1, 7));
     lines.take();

@@ -56,7 +56,7 @@ std::string inserted(const std::string& values) {
 
 TEST_F(SessionContexts, AreWrittenWhenSomethingHasChanged) {
     const ScriptedDriver driver;
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     EXPECT_EQ(written(worker, driver, ann), Lines{}); // has none yet
 
@@ -92,7 +92,7 @@ TEST_F(SessionContexts, MakeTheirTableAndNeverStopTheOperation) {
     Register_Context_Categories();
     debuginfo::Set(context_categories.csv, true, true);
     const ScriptedDriver driver("name Oracle\n");
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     declare(ann, {{"A", "1"}, {"B", "2"}});
 
@@ -115,7 +115,7 @@ TEST_F(SessionContexts, MakeTheirTableAndNeverStopTheOperation) {
 TEST_F(SessionContexts, AreSeenByTheDatabase) {
     const TestDatabase database(Engine::postgresql);
     define("", database.data_source());
-    Worker worker(plant.worker(40));
+    Worker worker(plant.con(40));
     EXPECT_TRUE(worker.is_ready_for_transaction());
     EXPECT_TRUE(nrstruct_sql::Exec_Direct_Once(worker.con, "CREATE TABLE made_before (a INT)"));
     declare(ann, {{"PLACE", "\u017Dilina, it's"}, {"SHIFT", "2"}});

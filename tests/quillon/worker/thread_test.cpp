@@ -12,7 +12,7 @@ namespace {
 
 class Threads : public WorkerRun {
 protected:
-    static void queue(TCONDETAIL& worker, std::unique_ptr<TMSGQUEUEEL> request) { EXPECT_TRUE(Queue_Request(worker, request)); }
+    static void queue(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL> request) { EXPECT_TRUE(Queue_Request(con, request)); }
 
     static std::unique_ptr<TMSGQUEUEEL> start_of_transaction(std::int32_t id) {
         auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
@@ -33,31 +33,31 @@ TEST_F(Threads, WaitNoLongerThanTheWatchdogAllows) {
          {Case{"PRE=1", 1, 30'000}, Case{"PRE=1", 2, 500}, Case{"CLOSE=60", 1, 60'000}, Case{"CLOSE=3600", 1, 59'400},
           Case{"CLOSE=3000000", 1, 59'400}, Case{"CLOSE=-1", 1, 59'400}}) {
         define(expected.parameters);
-        const TCONDETAIL worker({.database = plant.database, .number = expected.number, .connect_id = -1});
-        EXPECT_EQ(Wait_Time(worker), expected.time) << expected.parameters;
+        const TCONDETAIL con({.database = plant.database, .number = expected.number, .connect_id = -1});
+        EXPECT_EQ(Wait_Time(con), expected.time) << expected.parameters;
     }
 }
 
 TEST_F(Threads, ServeTheirQueueAndEndWhenNobodyNeedsThem) {
     const ScriptedDriver driver;
-    std::weak_ptr<TCONDETAIL> record;
+    std::weak_ptr<TCONDETAIL> weak_con;
     platform::Thread thread;
     {
-        const auto worker = plant.worker(40);
-        record = worker;
-        thread = Start_Worker(worker, FirstConnect::by_first_request);
-        queue(*worker, start_of_transaction(40));
+        const auto con = plant.con(40);
+        weak_con = con;
+        thread = Start_Worker(con, FirstConnect::by_first_request);
+        queue(*con, start_of_transaction(40));
         EXPECT_EQ(result_of(40), TRESULTCODE::OK);
-        queue(*worker, statement(1, 40));
+        queue(*con, statement(1, 40));
         EXPECT_EQ(result_of(1), TRESULTCODE::OK);
-        queue(*worker, end_of(40));
+        queue(*con, end_of(40));
     }
     thread.join(); // after half a second
     settle(kernel);
     int published = 0;
     while (kernel.next<m::o::NV>({}, [](const m::o::NV& count) { return count.value.integer() == 0; })) ++published;
     EXPECT_EQ(published, 1);
-    EXPECT_TRUE(record.expired());
+    EXPECT_TRUE(weak_con.expired());
     EXPECT_TRUE(plant.database->connects.Is_Empty());
     EXPECT_EQ(driver.calls({"SQLDisconnect"}), Lines{"SQLDisconnect"});
 }
@@ -67,44 +67,44 @@ TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
     define("PRE=2");
     Watchdog_Period = 1; // they look after their connection twice as often
     const ScriptedDriver driver("answer SQLConnectW ERROR 08001 0 no server\n");
-    plant.worker(-2, 7);
-    const auto worker = plant.worker(40, 2);
-    worker->state = TCONNECTSTATE::LIVE; // chosen for the request
-    platform::Thread thread = Start_Worker(worker, FirstConnect::by_first_request);
-    queue(*worker, start_of_transaction(40));
+    plant.con(-2, 7);
+    const auto con = plant.con(40, 2);
+    con->state = TCONNECTSTATE::LIVE; // chosen for the request
+    platform::Thread thread = Start_Worker(con, FirstConnect::by_first_request);
+    queue(*con, start_of_transaction(40));
     EXPECT_EQ(result_of(40), TRESULTCODE::DATABASE_OPEN_ERROR);
-    while (worker->connect_id != -3) std::this_thread::yield();
-    EXPECT_EQ(worker->state, TCONNECTSTATE::AVAIL);
+    while (con->connect_id != -3) std::this_thread::yield();
+    EXPECT_EQ(con->state, TCONNECTSTATE::AVAIL);
     define("off");
     thread.join();
-    EXPECT_EQ(worker->state, TCONNECTSTATE::ZOMBIE);
+    EXPECT_EQ(con->state, TCONNECTSTATE::ZOMBIE);
     Watchdog_Period = 60;
 }
 
 // One that stayed `INIT` would fill the pool, and never be chosen.
 TEST_F(Threads, CanBeChosenAfterTheyHaveRefusedTheirFirstRequest) {
     define("CLOSE=-1;off");
-    const auto worker = plant.worker(-1);
-    for (const std::int32_t id : {1, 2}) queue(*worker, statement(id, 40));
-    platform::Thread thread = Start_Worker(worker, FirstConnect::by_first_request);
+    const auto con = plant.con(-1);
+    for (const std::int32_t id : {1, 2}) queue(*con, statement(id, 40));
+    platform::Thread thread = Start_Worker(con, FirstConnect::by_first_request);
     for (const std::int32_t id : {1, 2}) EXPECT_EQ(result_of(id), TRESULTCODE::QLN_OFF);
-    while (worker->state != TCONNECTSTATE::AVAIL) std::this_thread::yield();
-    worker->MsgQueue.Close();
+    while (con->state != TCONNECTSTATE::AVAIL) std::this_thread::yield();
+    con->MsgQueue.Close();
     thread.join();
 }
 
 TEST_F(Threads, EndWithTheirDatabaseSwitchedOffAlthoughHandlesAreOpen) {
     const ScriptedDriver driver;
-    const auto worker = plant.worker(40);
-    platform::Thread thread = Start_Worker(worker, FirstConnect::at_once);
-    queue(*worker, start_of_transaction(40));
+    const auto con = plant.con(40);
+    platform::Thread thread = Start_Worker(con, FirstConnect::at_once);
+    queue(*con, start_of_transaction(40));
     EXPECT_EQ(result_of(40), TRESULTCODE::OK);
     define("off");
-    queue(*worker, statement(1, 40)); // it is open, and finishes what it has
+    queue(*con, statement(1, 40)); // it is open, and finishes what it has
     EXPECT_EQ(result_of(1), TRESULTCODE::OK);
     thread.join();
     EXPECT_EQ(Trans_Find2(40), nullptr);
     EXPECT_EQ(driver.calls({"SQLEndTran"}).back(), "SQLEndTran COMMIT"); // of nothing, behind the rollback
     auto late = statement(2, 40);
-    EXPECT_FALSE(Queue_Request(*worker, late));
+    EXPECT_FALSE(Queue_Request(*con, late));
 }

@@ -61,7 +61,7 @@ protected:
 
     // A handle as the executors of connects make it.
     static void open_handle(utility::Worker& worker, std::int32_t id) {
-        utility::Trans_Insert_New(handle_on(worker.record, id));
+        utility::Trans_Insert_New(handle_on(worker.shared_con, id));
     }
 
     static std::unique_ptr<utility::TMSGQUEUEEL> statement(std::int32_t id, std::int32_t handle, std::string comment = {},

@@ -90,7 +90,7 @@ protected:
 } // namespace
 
 TEST_F(StoredRows, AreReadAndWrittenThroughAHandle) {
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     const auto opened = connect(worker, 7, 2);
     const auto* const answer = dynamic_cast<const m::db::CDB_ANSCONNECTMSG*>(opened.get());
     ASSERT_TRUE(answer);
@@ -130,7 +130,7 @@ TEST_F(StoredRows, AreReadAndWrittenThroughAHandle) {
 }
 
 TEST_F(StoredRows, StayAsTheyWereAfterABadRequest) {
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     EXPECT_EQ(connect(worker, 7, 2)->status.result, OK);
     EXPECT_EQ(connect(worker, 8, 1)->status.result, OK);
     const std::string long_name(4000, 'x');
@@ -182,7 +182,7 @@ TEST_F(StoredRows, StayAsTheyWereAfterABadRequest) {
 }
 
 TEST_F(StoredRows, AreWrittenWithoutAHandleAsTheTableAllows) {
-    Worker worker(plant.worker(-1)), in_transaction(plant.worker(40, 2));
+    Worker worker(plant.con(-1)), in_transaction(plant.con(40, 2));
     const Table new_row{row(5, "x")};
     EXPECT_EQ(result(worker, request(DB_INSERT, new_row, 0)), OK);
     EXPECT_EQ(result(worker, request(DB_INSERT, new_row, 0)), ODBC_ERROR);
@@ -221,7 +221,7 @@ TEST_F(StoredRows, AreWrittenWithoutAHandleAsTheTableAllows) {
 TEST_F(StoredRows, ArriveInBlocks) {
     database.client("DELETE FROM t; WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 2500) "
                     "INSERT INTO t SELECT i, 'n', 0 FROM n;");
-    Worker worker(plant.worker(-1));
+    Worker worker(plant.con(-1));
     std::vector<std::int32_t> counters, sizes;
     const auto note = [&](const m::CTRANSSTATUS& status) {
         const auto& answer = dynamic_cast<const CDB_ANSREADMSG&>(status);
@@ -266,7 +266,7 @@ TEST_F(TableRequests, FailWhenTheirTransactionIsLost) {
         SCOPED_TRACE(enumeration::image(expected.operation));
         const ScriptedDriver driver(catalogue + "always SQLExecute SUCCESS\ncount 1\n");
         define_table(TTABLEDEFINITION::read_and_write);
-        Worker worker(plant.worker(-1));
+        Worker worker(plant.con(-1));
         EXPECT_EQ(connect(worker, 7, 2)->status.result, OK);
         driver.add(expected.executions);
         const auto failure = ask(worker, request(expected.operation, {row(1, "a"), row(2, "b")}));
