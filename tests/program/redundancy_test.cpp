@@ -168,6 +168,33 @@ TEST_F(HandOver, LeavesNothingOfWhatTheOldKernelsClientsWereOpening) {
     EXPECT_EQ(database.client("SELECT count(*) FROM items;"), "0\n");
 }
 
+// The next kernel's clients may have the same numbers, so they would take it for their own.
+TEST_F(HandOver, BringsNoLateAnswerToTheNextKernel) {
+    QuillonProcess quillon(options(), group());
+    one.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    database.client("CREATE TABLE gate (id INTEGER);"
+                    "CREATE FUNCTION wait_for_gate() RETURNS INTEGER LANGUAGE plpgsql AS $$ BEGIN "
+                    "WHILE NOT EXISTS (SELECT FROM gate) LOOP PERFORM pg_sleep(0.01); END LOOP; RETURN 1; END $$;");
+    words.run("database PLANT " + database.data_source() + " MAX=1"); // so the second request waits for the first
+    words.run("defined");
+    m::db::CSQL_SELECTMSG select;
+    select.DbTableId = static_cast<std::uint32_t>(words.number("PLANT"));
+    select.colKinds.push_back(global::TUNIVALKIND::INT);
+    select.MaxRows = 1;
+    select.TransactId = next_request();
+    select.Statement = "SELECT wait_for_gate()";
+    one.send(select);
+    one.send(change_to(RS_SBS, "TWO"));
+    two.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+
+    select.Statement = "SELECT 2";
+    two.send(select);
+    database.client("INSERT INTO gate VALUES (1);");
+    const Answer answer = wait_for_answer(two, select.TransactId);
+    ASSERT_EQ(outcome_of(*answer.message), "OK");
+    EXPECT_EQ(cells_of(answer.blocks.at(0)).at(0).at(0), "2");
+}
+
 namespace {
 
 struct Standby : DatabaseRun {

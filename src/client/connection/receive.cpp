@@ -65,6 +65,7 @@ void Receive_Server_Message(unicom::Channel_Message& element) {
     if (envelope) element = Unpack_Packed(*envelope);
     if (serve_connection(*element.message, envelope != nullptr)) return;
     Send_Previous_Log_Once();
+    element.connection = Connection_Slot(0).connectionSqId;
     Enqueue_Received(std::move(element));
 }
 

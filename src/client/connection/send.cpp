@@ -46,13 +46,19 @@ Stream stream_of(const TCONNECTIONSLOT& slot) {
 // Asked without the slot's lock first: a connect may hold that for minutes, and a worker has databases' locks to give back.
 bool is_connected(const TCONNECTIONSLOT& slot) { return slot.State == TCONNECTIONSTATE::CONNECTED; }
 
+// Under the slot's lock.
+bool may_send(const TCONNECTIONSLOT& slot, const SendOptions& options) {
+    const bool is_late = options.is_answer && Request_Connection != 0 && Request_Connection != slot.connectionSqId;
+    return is_connected(slot) && !is_late;
+}
+
 // What happens to a message under the slot's lock. It is written without the lock, which the thread that receives and all
-// others that send need meanwhile. Null while there is no connection.
+// others that send need meanwhile. Null when it is not to be sent.
 Stream prepare(m::CMESSAGE& message, const SendOptions& options) {
     TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
     if (!is_connected(slot)) return nullptr;
     const synchro::Guard guard(slot.Lock);
-    if (!is_connected(slot)) return nullptr;
+    if (!may_send(slot, options)) return nullptr;
     if (const auto hook = Send_Hook.load()) hook(message);
     if (debuginfo::Is_On(category_of(message))) cono::Put_Line(message.Image(), Line_Kind::D);
     stamp(message, slot, options);
@@ -78,7 +84,7 @@ Stream prepare_packed(m::CMESSAGE& message, const Destination& destination, cons
     TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
     if (!is_connected(slot)) return nullptr;
     const synchro::Guard guard(slot.Lock);
-    if (!is_connected(slot)) return nullptr;
+    if (!may_send(slot, options)) return nullptr;
     trace_packed(message, destination, options);
     stamp(message, slot, options);
     Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);

@@ -12,6 +12,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <string_view>
+#include <utility>
 
 #include "messages/core/message.h"
 #include "messages/stream/room.h"
@@ -24,6 +25,24 @@ struct SendOptions {
     std::uint32_t priority = mess32::THEADER::default_priority;
     std::uint32_t sender_id = 0; // 0: this process
     std::uint8_t slot = 0;
+    bool is_answer = false; // to the thread's present request: dropped when the connection `Request_Connection` has ended
+};
+
+// The number of the kernel connection by which the thread's present request came. 0: the request came by none, and its answers
+// are always sent. Other answers are sent by the same connection or not at all: the next kernel's clients use the same request
+// numbers, and would take a late answer for their own.
+inline constinit thread_local std::int32_t Request_Connection = 0;
+
+// Sets it for a scope. Whoever hands a request to another thread passes the number on.
+class AnswersBy {
+public:
+    explicit AnswersBy(std::int32_t connection) : previous_(std::exchange(Request_Connection, connection)) {}
+    ~AnswersBy() { Request_Connection = previous_; }
+    AnswersBy(const AnswersBy&) = delete;
+    AnswersBy& operator=(const AnswersBy&) = delete;
+
+private:
+    const std::int32_t previous_;
 };
 
 // To the kernel itself. Without a connection, also while one is being made, the message is dropped at once.

@@ -4,6 +4,7 @@
 // back the same way. A channel lives as long as a handle to it.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -52,6 +53,7 @@ inline std::string Image(const TCOMCHANNELHANDLE& handle) { return handle ? hand
 struct Channel_Message {
     TCOMCHANNELHANDLE channel;
     std::unique_ptr<m::CMESSAGE> message; // none: the thread that takes it ends
+    std::int32_t connection = 0;          // the number of the kernel connection by which it came; 0: by none
 };
 
 } // namespace unicom

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "client/connection/send.h"
 #include "client/dispatch/hooks.h"
 #include "client/dispatch/message_queue.h"
 #include "client/dispatch/process_message.h"
@@ -70,6 +71,7 @@ void process_messages() {
         unicom::Channel_Message element = Message_Queue().Get();
         if (!element.message) return client::Put_Line("CLIENT - CLIENT.TProcesMessage_Task end", cono::Line_Kind::D);
         backlog.follow(Queue_Count());
+        const AnswersBy connection(element.connection);
         const auto hook = Process_Hook.load();
         Take_Step(element, hook ? hook : &ProcessMessage);
     }

@@ -61,7 +61,7 @@ Answer answer_to(const m::CMESSAGE& request, Answer answer = {}) {
 }
 
 void send(m::CMESSAGE& answer, std::uint32_t destination_id, const m::CMESSAGE& request) {
-    Send_Addressed(answer, {destination_id}, {.sender_id = request.header.clientId});
+    Send_Addressed(answer, {destination_id}, {.sender_id = request.header.clientId, .is_answer = true});
 }
 
 void serve(const m::vct::CGETREGISTEREDDEBUGINFO& request) {
@@ -161,7 +161,7 @@ void Abort_Begun_Trans(const unicom::TCOMCHANNELHANDLE& channel, const mess32::T
     if (header.transKind != transstore::BEGIN && header.transKind != transstore::BEGIN_ONE_SHOT) return;
     m::CTRANSABORT abort = transstore::data::Make_Abort(header.transKind, header.transNr, false);
     if (!channel || channel == CH_Server())
-        Send_Message(abort, {.sender_id = header.clientId});
+        Send_Message(abort, {.sender_id = header.clientId, .is_answer = true});
     else
         unicom::Send(channel, abort);
 }

@@ -189,13 +189,13 @@ void CCLIENT2NDHND::end_upload() {
 
 void CCLIENT2NDHND::send(m::CMESSAGE& answer) const {
     Set_Trans(answer.header, Answer_Trans(transaction_));
-    client::Send_Message(answer);
+    client::Send_Message(answer, {.is_answer = true});
 }
 
 void CCLIENT2NDHND::end_with(m::CMESSAGE& status, std::string reason) {
     if (!leave_registry(std::move(reason))) return;
     Set_Trans(status.header, Unregister_Context(transaction_, *this));
-    client::Send_Message(status);
+    client::Send_Message(status, {.is_answer = true});
 }
 
 void CCLIENT2NDHND::refuse(std::int32_t TransactId, const std::string& reason) {
@@ -236,14 +236,14 @@ void Handle_Request(const CDB_BLOB_CTRLMSG& request, Forward forward) {
     if (kind != transstore::BEGIN && kind != transstore::BEGIN_WITHOUT_CONTEXT) {
         const auto answer = refusal(request.ctrlData.TransactId, "data blocks need a transaction that stays open!");
         Set_Trans(answer->header, Answer_At_Once(request.header));
-        return client::Send_Message(*answer);
+        return client::Send_Message(*answer, {.is_answer = true});
     }
     // Without a store the connection has ended, and the client's transaction with it.
     if (const auto store = pgTransStoreData()) std::make_shared<CCLIENT2NDHND>(forward)->TransAccept(request, *store);
 }
 
 void Blob_Result(std::int32_t key, m::CMESSAGE& answer) {
-    if (key == 0) return client::Send_Message(answer);
+    if (key == 0) return client::Send_Message(answer, {.is_answer = true});
     const std::shared_ptr<CCLIENT2NDHND> transfer = registry().find(key);
     if (!transfer) return;
     if (typeid(answer) != typeid(m::CTRANSSTATUS)) return transfer->send(answer);

@@ -193,7 +193,7 @@ void answer(const m::CCOMMANDMESS& request, const Outcome& outcome) {
     m::CTRANSSTATUS& message = outcome.text.empty() ? plain : with_text;
     message.header = request.header;
     message.status = {request.TID, outcome.status, mess32::TRESULTCODE::OK, 0, {}};
-    client::Send_Message(message);
+    client::Send_Message(message, {.is_answer = true});
 }
 
 } // namespace
@@ -220,7 +220,7 @@ void Handle_Get_Supported(const m::vct::CGETSUPPORTEDCOMANDS& request) {
         supported.entries.push_back(
             {krvu::sbutf8::BOUNDED_32(command.name), std::string(command.syntax), std::string(command.description)});
     }
-    client::Send_Addressed(supported, {.id = request.replyTo});
+    client::Send_Addressed(supported, {.id = request.replyTo}, {.is_answer = true});
 }
 
 } // namespace harkcmd

@@ -8,7 +8,7 @@ namespace {
 
 template <class Ping>
 void echo(Ping reply) {
-    client::Send_Message(reply);
+    client::Send_Message(reply, {.is_answer = true});
 }
 
 } // namespace

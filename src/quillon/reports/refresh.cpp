@@ -29,6 +29,7 @@ bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::sh
     request->table = browser->table;
     request->handle = browser;
     request->refresh = batch;
+    request->kernel_connection = browser->kernel_connection;
     request->refresh_queued = browser->refresh_queued.exchange(true);
     return Queue_Request(*browser->con, request);
 }

@@ -14,7 +14,7 @@ namespace utility {
 using cono::Line_Kind;
 
 void Send(Answer answer) {
-    const client::SendOptions options{.priority = answer.priority};
+    const client::SendOptions options{.priority = answer.priority, .is_answer = true};
     if (answer.transfer != 0) {
         Send_To_Transfer(answer.transfer, *answer.message);
     } else if (answer.receiver == 0) {

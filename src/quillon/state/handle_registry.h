@@ -20,6 +20,7 @@
 #include <vector>
 
 #include "base/enumeration.h"
+#include "client/connection/send.h"
 #include "foundation/text/bounded_text.h"
 #include "messages/m-db/requests.h"
 #include "quillon/state/definitions.h"
@@ -57,6 +58,7 @@ struct TTRANSDETAIL : THANDLEFACTS {
     TTRANSDETAIL(const THANDLEFACTS& facts, std::shared_ptr<TCONDETAIL> its_con);
 
     const std::shared_ptr<TCONDETAIL> con;
+    const std::int32_t kernel_connection = client::Request_Connection; // by which the request to open it came
 
     bool is_in_transaction() const { return kind != THANDLEKIND::TRANSACTION && dbTransId > 0; }
     // Whether the handle may write at this moment: the table's access right may have been taken away since it was opened.

@@ -37,6 +37,7 @@ void raise_peak(std::atomic<std::int32_t>& peak, std::int32_t length) {
 
 TREFRESHBATCH::~TREFRESHBATCH() {
     if (TransactId == 0) return;
+    const client::AnswersBy by(kernel_connection);
     try {
         const Refusal success{.result = mess32::TRESULTCODE::OK};
         Send({Status_Answer<m::CTRANSSTATUS>(TransactId, success, mess32::TTRANSSTATUS::TR_SUCCESS), priority});
@@ -77,6 +78,7 @@ void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal) {
         with_object.object_id = request.table->id;
         with_object.object_name = request.table->definition.get()->name();
     }
+    const client::AnswersBy by(request.kernel_connection); // the thread may be working on another request
     for (Answer& answer : request.known.refuse(*request.message, with_object)) Send(std::move(answer));
 }
 

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "client/connection/send.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "messages/core/message.h"
 #include "platform/files/nameless_file.h"
@@ -30,6 +31,7 @@ struct TREFRESHBATCH {
     const std::int32_t TransactId; // 0: nobody wants an answer
     const std::string Comment;
     const std::uint32_t priority;
+    const std::int32_t kernel_connection = client::Request_Connection;
 };
 
 struct TMSGQUEUEEL {
@@ -50,6 +52,7 @@ struct TMSGQUEUEEL {
     std::shared_ptr<const TREFRESHBATCH> refresh;
     bool refresh_queued = false; // the browser has an earlier refresh in the queue, so this one can be skipped
     std::int64_t arrival = rt_util::Now();
+    std::int32_t kernel_connection = client::Request_Connection; // by which it came, and its answers are sent
 };
 
 // Puts the request into the worker's queue. Returns false when the worker has ended. The caller then keeps the request, and

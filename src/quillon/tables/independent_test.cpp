@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "client/connection/send.h"
 #include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "quillon/reports/log.h"
@@ -20,13 +21,15 @@ void Answer_Independently(const TINDEPENDENTKIND& kind, std::uint32_t priority, 
         Send({failure(), priority});
     };
     try {
-        platform::Thread(std::string(kind.thread_name), 12'000'000, [priority, work = std::move(work), fail] {
-            try {
-                Send({work(), priority});
-            } catch (const std::exception&) {
-                fail();
-            }
-        });
+        platform::Thread(std::string(kind.thread_name), 12'000'000,
+                         [priority, connection = client::Request_Connection, work = std::move(work), fail] {
+                             const client::AnswersBy by(connection);
+                             try {
+                                 Send({work(), priority});
+                             } catch (const std::exception&) {
+                                 fail();
+                             }
+                         });
     } catch (const std::exception&) {
         fail();
     }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/checked.h"
+#include "client/connection/send.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
@@ -122,6 +123,7 @@ void Worker::run_executor() {
 
 void Worker::execute(TMSGQUEUEEL& request) {
     const std::int64_t start = rt_util::Now();
+    const client::AnswersBy by(request.kernel_connection);
     Begin_Request(con);
     request_ = &request;
     is_answered_ = false;

@@ -133,6 +133,12 @@ TEST_F(Connection, SendsToTheKernelAndThroughIt) {
     EXPECT_EQ(envelope->destination_name, "peer");
     EXPECT_EQ(envelope->TID, 6);
     EXPECT_EQ(envelope->header.clientId, 12U);
+
+    const client::AnswersBy another_connection(slot.connectionSqId + 1);
+    EXPECT_EQ(client::Send_Addressed(message, {7}, {.is_answer = true}), 0U);
+    client::Send_Message(message, {.priority = 4, .is_answer = true});
+    client::Send_Message(message, {.priority = 5});
+    EXPECT_EQ(kernel.wait_for<m::CUSERMESS>()->header.priority, 5U);
 }
 
 TEST_F(Connection, LeavesBlocksInTheNetworkWhileProcessingIsBehind) {
