@@ -45,6 +45,8 @@ struct Restore final : runnableaction::CRUNNABLEACTION {
     void Run() override {
         if (!next_member.empty() && !Choose_Member(next_member)) return;
         if (restore_delayed) return Trace("RestoreConnect was delayed.");
+        // An older message may have said since that the kernel is not hot. Then the next announcement connects.
+        if (arguments::Group_Multicast && state::Get_Hot_Name().empty()) bConnectIfHotFound = true;
         ::client::RestoreConnect(0, 0);
     }
     const std::string next_member;
