@@ -31,8 +31,7 @@ int running_threads() {
     return is_read && std::sscanf(text, "%*s %*s %*s %d", &running) == 1 ? running : INT_MAX;
 }
 
-// Whether the calling thread's next wait looks before it sleeps: only after one that was so short that a look could have met
-// its end, or nearly so.
+// Whether the calling thread's next wait looks before it sleeps: not after a wait that found nothing.
 thread_local bool looks = true;
 
 // Sleeps while the word has this value; False when the time is over. Events may come to lie in memory that processes share, so
@@ -81,14 +80,11 @@ void Event::reset() {
 WaitResult Event::wait(std::optional<std::chrono::milliseconds> timeout) {
     bool taken = take();
     if (!taken && timeout != std::chrono::milliseconds(0)) {
-        const auto begin = std::chrono::steady_clock::now();
         Deadline deadline;
-        if (timeout) deadline = begin + *timeout;
+        if (timeout) deadline = std::chrono::steady_clock::now() + *timeout;
         taken = (looks && look_for([this] { return take(); })) || sleep(deadline);
-        looks = taken && std::chrono::steady_clock::now() - begin < 2 * look_time;
-    } else {
-        looks = taken;
     }
+    looks = taken;
     return taken ? WaitResult::SIGNALLED : WaitResult::TIMED_OUT;
 }
 

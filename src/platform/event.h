@@ -3,10 +3,10 @@
 // It says that there is something to look at, not how much: signals that come before the woken thread runs count as one, and a
 // reset may overtake it. So waiting threads look at what they wait for after every wait, and only they reset.
 //
-// Every queue of the process hands its work over through such events, so the hand-over lives here: a thread whose last work
-// came within 200 µs looks for more for about 100 µs before it sleeps, because waking a sleeper takes longer than most steps of
-// a request. Between its looks it yields its processor. It sleeps at once after a longer wait, and while every processor of the
-// machine has something to do.
+// Every queue of the process hands its work over through such events, so the hand-over lives here: a thread that has just had
+// work looks for more for about 100 µs before it sleeps, because waking a sleeper takes longer than most steps of a request.
+// Between its looks it yields its processor. It sleeps at once when its last wait found nothing, and while every processor of
+// the machine has something to do.
 #pragma once
 
 #include <atomic>
