@@ -119,9 +119,9 @@ bool Commit(TDBCONNECTION& connection);
 bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
 
-// Whether the database has rolled back the whole transaction when a statement failed. A client's transaction is void from then
-// on. Call this after the failure, when its diagnostics are the thread's last SQL error. The function may send a question to
-// the database, so no other statement may have been executed since the failure.
+// Whether the database has rolled back the whole transaction when a statement failed, or in a procedure. A client's transaction
+// is void from then on. Call this after the failure, when its diagnostics are the thread's last SQL error, and after each
+// procedure. The function may send a question to the database, so no other statement may have been executed since then.
 bool has_lost_transaction(TDBCONNECTION& connection);
 
 // Call this after a COMMIT or ROLLBACK in the text of a script. The next statement works in a transaction again.

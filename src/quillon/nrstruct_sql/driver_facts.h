@@ -198,8 +198,8 @@ struct DriverFacts {
 
     // With MariaDB and MySQL, some errors end the transaction, and a procedure can roll back and continue. After such an error,
     // Quillon asks MariaDB whether the transaction is still open; if not, the client's transaction is void. MySQL cannot be
-    // asked, so its transaction counts as open. Before a procedure call inside a transaction, Quillon sets a savepoint. When
-    // the call fails, Quillon finds out by that savepoint whether the transaction has ended (procedures.h).
+    // asked, so its transaction counts as open. Before a procedure call inside a transaction, Quillon sets a savepoint.
+    // After the call, Quillon finds out by that savepoint whether the transaction has ended (procedures.h).
     bool errors_end_transactions = false;
 
     // PostgreSQL's driver rolls back the whole transaction after some errors, and with some settings of the data source after

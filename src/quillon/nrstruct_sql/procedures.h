@@ -24,8 +24,9 @@ struct TransactionEnds {
 // Marks the transaction. Call this before a procedure runs in a transaction in which something has been executed.
 TransactionEnds mark_transaction(TDBCONNECTION& connection);
 
-// Whether the work that the transaction contained at the mark has been rolled back. Call this after the procedure has failed
-// and its diagnostics are the thread's last SQL error. If the server does not answer, the work counts as lost.
+// Whether the work that the transaction contained at the mark has been rolled back. Call this after every procedure, also after
+// one that has succeeded: it may have caught the error that has ended the transaction. After a failure, its diagnostics must be
+// the thread's last SQL error. If the server does not answer, the work counts as lost.
 bool has_lost_marked_work(TDBCONNECTION& connection, const TransactionEnds& before);
 
 // Asks the server for the error with which the last statement has ended. If the server does not know it any more, the session
