@@ -34,7 +34,7 @@ public:
         next_.Close();
     }
     bool Takes_At_Once(std::size_t count) const override { return next_.Takes_At_Once(count); }
-    std::size_t Bytes_Held() const override { return next_.Bytes_Held(); }
+    t3outputstream::Held Bytes_Held() const override { return next_.Bytes_Held(); }
 
     // From any thread: writes the bytes as soon as so many frames have passed.
     void write_after(std::uint64_t frames, std::span<const std::uint8_t> bytes) {

@@ -41,7 +41,7 @@ public:
     void Flush() override { next_.Flush(); }
     void Close() override { next_.Close(); }
     bool Takes_At_Once(std::size_t count) const override { return next_.Takes_At_Once(count); }
-    std::size_t Bytes_Held() const override { return next_.Bytes_Held(); }
+    t3outputstream::Held Bytes_Held() const override { return next_.Bytes_Held(); }
 
 private:
     CT3OUTPUTSTREAM& next_;

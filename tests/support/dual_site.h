@@ -16,6 +16,7 @@
 #include <thread>
 #include <vector>
 
+#include "platform/network/socket_error.h"
 #include "process/diagnostics/run_time_information.h"
 #include "process/identity/service_ids.h"
 #include "process/threads/periodic_actions.h"
@@ -160,9 +161,11 @@ public:
     std::string_view send_while_it_reads(std::string_view bytes) const {
         const platform::Socket& socket = socket_.Handle;
         for (platform::SocketWait wait[] = {{socket, platform::WaitFor::CHECKWRITE}}; !bytes.empty();) {
-            const std::size_t taken = socket.send_at_once(bytes_of(bytes)).count;
-            bytes.remove_prefix(taken);
-            if (taken == 0 && platform::wait_for(wait, 1s).count == 0) break;
+            const platform::Transferred taken = socket.send_at_once(bytes_of(bytes));
+            if (taken.error != 0 && taken.error != platform::socket_error::would_block)
+                throw std::runtime_error("the connection has ended");
+            bytes.remove_prefix(taken.count);
+            if (taken.count == 0 && platform::wait_for(wait, 1s).count == 0) break;
         }
         return bytes;
     }

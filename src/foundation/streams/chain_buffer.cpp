@@ -45,6 +45,8 @@ std::span<std::uint8_t> Chain::Read() {
         chunks_.pop_front();
         read_ = 0;
     }
+    // Everything has been read: the next bytes take the same place again.
+    if (chunks_.size() == 1 && read_ == fill_) read_ = fill_ = marked_fill_ = 0;
     Chunk& first = chunks_.front();
     const std::size_t end = &first == marked_ ? marked_fill_ : Chunk_Size;
     const auto unread = std::span(first.data).subspan(read_, end - read_);

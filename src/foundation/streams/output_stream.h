@@ -12,6 +12,13 @@
 
 namespace t3outputstream {
 
+// Bytes that were written and flushed, and that a transport still keeps in this process's memory.
+struct Held {
+    std::size_t unsent = 0; // they wait for the peer
+    std::size_t sent = 0;   // they wait only for its acknowledgement
+    bool operator==(const Held&) const = default;
+};
+
 class CT3OUTPUTSTREAM {
 public:
     virtual ~CT3OUTPUTSTREAM() = default;
@@ -27,10 +34,8 @@ public:
     // Whether so many bytes could be written and flushed now without waiting for the peer. False when nobody can tell.
     virtual bool Takes_At_Once(std::size_t) const { return false; }
 
-    // The bytes that were written and flushed, and that the transport still keeps in this process's memory: those that wait for
-    // the peer, or for its acknowledgement. Filters ask the next stream. Any thread may ask, while another one writes; it never
-    // waits for the peer.
-    virtual std::size_t Bytes_Held() const { return 0; }
+    // Filters ask the next stream. Any thread may ask, while another one writes; it never waits for the peer.
+    virtual Held Bytes_Held() const { return {}; }
 
     // Ends the stream in order.
     virtual void Close() {}
@@ -50,7 +55,7 @@ public:
     void Flush() final; // also flushes the next stream
     void Close() final; // flushes, then closes the next stream
     bool Takes_At_Once(std::size_t count) const final { return next_.Takes_At_Once(buffer_.size() + count); }
-    std::size_t Bytes_Held() const final { return next_.Bytes_Held(); }
+    Held Bytes_Held() const final { return next_.Bytes_Held(); }
 
 protected:
     // The next stream is not owned and must outlive the filter's last call.

@@ -47,6 +47,7 @@ public:
         if (streams_.empty()) return;
         prepare(record);
         for (const auto& stream : streams_) stream->Send(prepared_);
+        limit_all();
     }
 
     // The start. Nothing can come between the lines of the buffer and the next new one.
@@ -59,6 +60,7 @@ public:
             stream.Send(prepared_);
         }
         streams_.push_back(held);
+        limit_all();
     }
 
     void Disconnected(Stream& stream, std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> reason) override {
@@ -74,6 +76,20 @@ public:
     }
 
 private:
+    // Many may call at once. When more than this waits for all of them together, the one that is furthest behind goes.
+    void limit_all() const {
+        constexpr std::size_t most_waiting = 64 << 20;
+        std::size_t waiting = 0;
+        std::pair<std::size_t, Stream*> furthest;
+        for (const auto& stream : streams_) {
+            if (stream->overrun()) continue;
+            const std::size_t bytes = stream->Bytes_Waiting();
+            waiting += bytes;
+            furthest = std::max(furthest, {bytes, stream.get()});
+        }
+        if (waiting > most_waiting) furthest.second->Overrun();
+    }
+
     void prepare(const cono::Line_Record& record) {
         entry_.Line = record;
         prepared_.assign(remote_console, entry_);

@@ -32,6 +32,11 @@ void complete_record(CSTREAMBUFFERDYNAMIC& record) {
     std::ranges::copy(root_stream::to_bytes(length), record.Data().begin());
 }
 
+std::size_t in_the_way(const t3outputstream::Held& held) {
+    constexpr std::size_t under_way = 7 << 20;
+    return held.unsent + held.sent - std::min(held.sent, under_way);
+}
+
 // Management consoles see by it which connections there are; it has no commands.
 class CRTIP_STREAM_QUEUEDMSG final : public rti::CDMRTIPROCESS {
 public:
@@ -140,7 +145,8 @@ void CDCSP_STREAM_QUEUEDMSG::Forward(std::span<const std::uint8_t> value_message
 void CDCSP_STREAM_QUEUEDMSG::queue(std::span<const std::uint8_t> record) {
     const auto frame = record.subspan(sizeof(std::uint32_t));
     if (protocol_.queue_limit != 0) {
-        if (!within_limit(frame.size())) return;
+        if (overrun_) return;
+        if (Bytes_Waiting() + frame.size() > protocol_.queue_limit) return Overrun();
         append(record);
     } else if (!write_at_once(frame)) {
         append(record);
@@ -148,12 +154,9 @@ void CDCSP_STREAM_QUEUEDMSG::queue(std::span<const std::uint8_t> record) {
     messages_queued_.fetch_add(1, std::memory_order_relaxed);
 }
 
-bool CDCSP_STREAM_QUEUEDMSG::within_limit(std::size_t frame_size) {
-    if (overrun_) return false;
-    if (Bytes_Waiting() + frame_size <= protocol_.queue_limit) return true;
+void CDCSP_STREAM_QUEUEDMSG::Overrun() {
     overrun_ = true;
     Abort_Transport();
-    return false;
 }
 
 void CDCSP_STREAM_QUEUEDMSG::append(std::span<const std::uint8_t> record) {
@@ -227,18 +230,30 @@ void CDCSP_STREAM_QUEUEDMSG::report_lost(const errors::Failure& failure) {
 
 // --- room in the send queue
 
+// These two ask the queue first: bytes go from it to the transport meanwhile.
+std::size_t CDCSP_STREAM_QUEUEDMSG::Bytes_Waiting() const {
+    const std::size_t queued = queued_bytes_;
+    const t3outputstream::Held held = chain_->Top().output.Bytes_Held();
+    return queued + held.unsent + held.sent;
+}
+
+std::size_t CDCSP_STREAM_QUEUEDMSG::bytes_before_the_next() const {
+    const std::size_t queued = queued_bytes_;
+    return queued + in_the_way(chain_->Top().output.Bytes_Held());
+}
+
 Room CDCSP_STREAM_QUEUEDMSG::Wait_For_Room(std::size_t limit, std::chrono::milliseconds time) {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds look_again{1}; // a transport does not tell when it lets go of its bytes
     const Clock::time_point end = Clock::now() + time;
     for (;;) {
-        const std::size_t held = chain_->Top().output.Bytes_Held();
+        const std::size_t held = in_the_way(chain_->Top().output.Bytes_Held());
         std::unique_lock guard(room_lock_);
         const auto is_over = [&] { return sending_ended_ || queued_bytes_ + held < limit; };
         if (is_over()) {
             if (sending_ended_) return Room::ended;
             guard.unlock();
-            if (Bytes_Waiting() < limit) return Room::free; // else the bytes have only gone from the queue to the transport
+            if (bytes_before_the_next() < limit) return Room::free; // else they have only gone from the queue to the transport
             continue;
         }
         const Clock::time_point now = Clock::now();

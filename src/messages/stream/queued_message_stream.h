@@ -65,7 +65,7 @@ struct Protocol {
     // that are refused are not shown. Null: all classes.
     std::unique_ptr<m::CMESSAGE> (*read_only)(root_stream::ROOT_STREAM& stream) = nullptr;
     // For a peer that must cost its senders nothing: they only queue, and frames that wait together leave together. When more
-    // than so many bytes would wait, the stream is overrun: it queues nothing more, and its transport is aborted. 0: no limit.
+    // than so many bytes would wait, the stream is overrun. 0: no limit.
     std::size_t queue_limit = 0;
 };
 inline constexpr Protocol kernel_client{4, true, true};
@@ -105,9 +105,11 @@ public:
     // clients.
     void Forward(std::span<const std::uint8_t> value_message, std::uint32_t client_id, std::uint32_t value_client_id);
 
+    // What the queue and the transport hold in memory.
+    std::size_t Bytes_Waiting() const;
     // The kernel's queue has no limit. Who sends much waits between its messages, under no lock, until fewer than `limit` bytes
-    // are on their way: those in the queue, and those that the transport holds.
-    std::size_t Bytes_Waiting() const { return queued_bytes_ + chain_->Top().output.Bytes_Held(); }
+    // are before the next one. Up to 7 MiB that the peer only has to acknowledge do not count: they are in nobody's way, and a
+    // peer with nothing to say acknowledges once a second.
     Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time);
 
     // Writes a frame at once. Only for a connection whose send job does not run, and without a flush.
@@ -116,6 +118,8 @@ public:
     // Gives the connection up, from any thread: the receive job sees its end, and what is still queued is dropped.
     void Abort_Transport() const { chain_->Abort(); }
 
+    // Gives the connection up for a peer that does not keep up. Nothing more is queued.
+    void Overrun();
     bool overrun() const { return overrun_; }
     const std::string& Name() const { return name_; }
     const t3streamchain::Stream_Chain& chain() const { return *chain_; }
@@ -155,7 +159,7 @@ private:
     std::unique_ptr<m::CMESSAGE> Read_Message();
     void report_undecodable() const;
     void queue(std::span<const std::uint8_t> record);
-    bool within_limit(std::size_t frame_size);
+    std::size_t bytes_before_the_next() const;
     void append(std::span<const std::uint8_t> record);
     void note_written(std::size_t bytes);
     void end_waiting();

@@ -1,6 +1,5 @@
 #include "streams/dualtcpip/dual_streams.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "streams/dualtcpip/shared_stream.h"
@@ -49,11 +48,7 @@ void CT3OUTPUTSTREAM_DTCPIP::Flush() {
     buffer_.clear();
 }
 
-std::size_t CT3OUTPUTSTREAM_DTCPIP::Bytes_Held() const {
-    constexpr std::size_t under_way = 7 << 20;
-    const TSTREAM::Unacknowledged bytes = stream_->unacknowledged();
-    return bytes.unsent + bytes.sent - std::min(bytes.sent, under_way);
-}
+t3outputstream::Held CT3OUTPUTSTREAM_DTCPIP::Bytes_Held() const { return stream_->unacknowledged(); }
 
 void CT3OUTPUTSTREAM_DTCPIP::Close() {
     Flush();

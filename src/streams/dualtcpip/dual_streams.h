@@ -50,9 +50,7 @@ public:
     void Write(std::span<const std::uint8_t> data) override;
     void Flush() override;
     bool Takes_At_Once(std::size_t) const override { return true; }
-    // All that are not acknowledged, but for 7 MiB of those that have been sent. These are in nobody's way, and a peer with
-    // nothing to say acknowledges once a second: with them, a download's limit would be all that it gets in that time.
-    std::size_t Bytes_Held() const override;
+    t3outputstream::Held Bytes_Held() const override;
     // Both flush, and close the whole stream in order. What the peer sends until it sees that can be read; later writes are
     // dropped.
     void Close() override;

@@ -485,7 +485,7 @@ std::string TSTREAM::Channel_Peer(TCHANNELID id) const {
     return channels_[id].peer;
 }
 
-TSTREAM::Unacknowledged TSTREAM::unacknowledged() const {
+t3outputstream::Held TSTREAM::unacknowledged() const {
     const Guard guard(lock_);
     return bytes_;
 }

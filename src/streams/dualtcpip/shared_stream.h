@@ -23,6 +23,7 @@
 #include <utility>
 
 #include "base/errors.h"
+#include "foundation/streams/output_stream.h"
 #include "platform/event.h"
 #include "process/diagnostics/run_time_information.h"
 #include "streams/dualtcpip/channels.h"
@@ -65,12 +66,8 @@ public:
     // The address from which an accepted connection has come; empty on the connecting side.
     std::string Channel_Peer(TCHANNELID id) const;
 
-    // The bytes of the dirty list.
-    struct Unacknowledged {
-        std::size_t sent = 0; // by the write channel, on its present connection
-        std::size_t unsent = 0;
-    };
-    Unacknowledged unacknowledged() const;
+    // The bytes of the dirty list. Those that the write channel has sent on its present connection count as sent.
+    t3outputstream::Held unacknowledged() const;
 
     struct Statistics {
         std::int64_t blocks = 0; // flushed payloads
@@ -197,7 +194,7 @@ private:
     std::deque<Payload> dirty_; // oldest first
     std::uint32_t oldest_;      // the number of its first payload
     std::size_t sent_ = 0;      // how many of them the write channel has sent on its present connection
-    Unacknowledged bytes_;
+    t3outputstream::Held bytes_;
     Statistics statistics_;
 
     std::deque<Bytes> input_;

@@ -68,7 +68,7 @@ public:
     bool Takes_At_Once(std::size_t count) const override {
         return lower_.Takes_At_Once(count + (count + record_size - 1) / record_size * record_overhead);
     }
-    std::size_t Bytes_Held() const override { return lower_.Bytes_Held(); }
+    t3outputstream::Held Bytes_Held() const override { return lower_.Bytes_Held(); }
 
     void Close() override {
         if (std::exchange(closed_, true)) return;

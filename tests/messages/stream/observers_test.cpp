@@ -11,6 +11,7 @@
 #include "streams/connection/listener.h"
 #include "tests/kernel/remote_console.h"
 #include "tests/support/eventually.h"
+#include "tests/support/memory_pipe.h"
 #include "tests/support/test_settings.h"
 #include "values/nrcalendar/calendar.h"
 
@@ -39,6 +40,25 @@ struct Observers : testing::Test {
     ipc::KernelAddress address;
     const rti::executive::TRTIPDESCR_ARR objects = (taskpool_pools::Create_Pools(), rti::executive::List_Registered());
 };
+
+// A transport that says how much it holds.
+struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
+    Holding(CT3OUTPUTSTREAM& below, std::size_t mebibytes) : next(below), held{.sent = mebibytes << 20} {}
+    void Write(std::span<const std::uint8_t> data) override { next.Write(data); }
+    t3outputstream::Held Bytes_Held() const override { return held; }
+    CT3OUTPUTSTREAM& next;
+    const t3outputstream::Held held;
+};
+
+// Reads until this text has come: false when the connection ends before.
+bool gets(const memory_pipe::Chain& peer, std::string_view text) {
+    for (std::string all; all.find(text) == std::string::npos;) {
+        const auto block = peer->Top().input.Read();
+        if (block.Data.empty()) return false;
+        all.append(block.Data.begin(), block.Data.end());
+    }
+    return true;
+}
 
 } // namespace
 
@@ -91,4 +111,24 @@ TEST_F(Observers, MissNoLineWhenTheyComeAndGoWhileEightThreadsWrite) {
         passing.read_until(mark); // raises at a gap or a repeat
         staying.read_until(mark);
     }
+}
+
+TEST_F(Observers, HaveALimitForAllTogether) {
+    cono::Put_Line("before", Line_Kind::I);
+    std::vector<memory_pipe::Chain> peers;
+    for (const std::size_t mebibytes : {13, 13, 15, 13, 13}) {
+        auto [process, peer] = memory_pipe::connection();
+        process->Push_Output(std::make_unique<Holding>(process->Top().output, mebibytes));
+        ASSERT_TRUE(dccono::Start_Observable(std::move(process)));
+        stream_buf::dynamic::CSTREAMBUFFERDYNAMIC start;
+        put(start, std::uint32_t{3});
+        messages::write_with_class(start, messdc::evv::CCONOSTART2{});
+        peer->Top().output.Write(start.Data());
+        EXPECT_TRUE(gets(peer, "before"));
+        peers.push_back(std::move(peer));
+    }
+    cono::Put_Line("after", Line_Kind::I);
+    std::vector<bool> got;
+    for (const memory_pipe::Chain& peer : peers) got.push_back(gets(peer, "after"));
+    EXPECT_EQ(got, (std::vector{true, true, false, true, true})) << "the one that is furthest behind goes";
 }

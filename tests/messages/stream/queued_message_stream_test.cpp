@@ -164,9 +164,10 @@ TEST_F(QueuedMessageStream, FailureToSendEndsTheConnectionOnly) {
 
 // A transport that keeps what it has sent until the test lets go of it.
 struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
+    static constexpr std::size_t acknowledged_late = 7 << 20;
     std::atomic<std::size_t> held = 0;
     void Write(std::span<const std::uint8_t> data) override { held += data.size(); }
-    std::size_t Bytes_Held() const override { return held; }
+    t3outputstream::Held Bytes_Held() const override { return {held, acknowledged_late}; }
 };
 
 TEST_F(QueuedMessageStream, ASenderWaitsForRoom) {
@@ -181,7 +182,7 @@ TEST_F(QueuedMessageStream, ASenderWaitsForRoom) {
     side.stream->Send(m::CMESSAGE{});
     EXPECT_EQ(side.stream->Wait_For_Room(2 * frame, 0ms), Room::free);
     side.stream->Send(m::CMESSAGE{});
-    EXPECT_EQ(side.stream->Bytes_Waiting(), 2 * frame);
+    EXPECT_EQ(side.stream->Bytes_Waiting(), 2 * frame + Holding::acknowledged_late);
     EXPECT_EQ(side.stream->Wait_For_Room(2 * frame, 1ms), Room::full);
 
     auto waiting = wait();

@@ -92,15 +92,16 @@ TEST_F(DualStream, AReaderWhoStandsStillHoldsThePeerBack) {
     Times times = patient;
     times.silence = 100ms;
     times.shutdown = 2s;
+    constexpr std::uint32_t count = 2'000;
+    const auto numbered = [](std::uint32_t number) { return u32(number) + std::string(largest_payload - 4, 'x'); };
+    std::string sent, later; // made before the connection, which is given up when it is silent
+    for (std::uint32_t i = 0; i < count; ++i) sent += payload(i, numbered(i));
+    for (std::uint32_t i = count; i < 2 * count; ++i) later += payload(i, numbered(i));
+
     Site site(times);
     const Wire a(site, register_a);
     const std::string key = a.receive(8);
     Chain chain = site.next_stream();
-
-    constexpr std::uint32_t count = 2'000;
-    const auto numbered = [](std::uint32_t number) { return u32(number) + std::string(largest_payload - 4, 'x'); };
-    std::string sent;
-    for (std::uint32_t i = 0; i < count; ++i) sent += payload(i, numbered(i));
     const std::string_view rest = a.send_while_it_reads(sent);
     EXPECT_GT(rest.size(), sent.size() / 2) << "more than the network holds";
 
@@ -114,9 +115,7 @@ TEST_F(DualStream, AReaderWhoStandsStillHoldsThePeerBack) {
     for (std::uint32_t i = 0; i < count; ++i) ASSERT_EQ(read(chain), numbered(i));
     sending.get();
 
-    sent.clear();
-    for (std::uint32_t i = count; i < 2 * count; ++i) sent += payload(i, numbered(i));
-    EXPECT_FALSE(a.send_while_it_reads(sent).empty());
+    EXPECT_FALSE(a.send_while_it_reads(later).empty());
     chain.reset(); // the jobs end, although nobody has read
 }
 
@@ -260,17 +259,18 @@ TEST_F(DualStream, WriterNeverWaitsAndSaysWhatItHolds) {
     constexpr std::uint32_t count = 3'000;
     for (std::uint32_t number = 0; number < count; ++number) write(peer.chain, text(number));
     const auto held = [&] { return peer.chain->Top().output.Bytes_Held(); };
-    constexpr std::size_t all_but_7_mib = count * 7'001 - (7 << 20);
-    EXPECT_GE(held(), all_but_7_mib);
+    const t3outputstream::Held first = held();
+    EXPECT_GT(first.unsent, 0U);
+    EXPECT_EQ(first.sent + first.unsent, count * 7'001);
     for (std::uint32_t number = 0; number < count; ++number) ASSERT_EQ(peer.a().receive(7'011), payload(number, text(number)));
-    EXPECT_EQ(held(), all_but_7_mib);
+    EXPECT_EQ(held(), (t3outputstream::Held{0, count * 7'001}));
     peer.b().send(acknowledgement(999));
-    EXPECT_TRUE(eventually([&] { return held() == all_but_7_mib - 1'000 * 7'001; }));
+    EXPECT_TRUE(eventually([&] { return held().sent == (count - 1'000) * 7'001; }));
 
     peer.stream->stall(CHANNEL_A);
     write(peer.chain, "waits");
     peer.b().send(acknowledgement(count - 1));
-    EXPECT_TRUE(eventually([&] { return held() == 5; })) << "what has not left counts in full";
+    EXPECT_TRUE(eventually([&] { return held() == t3outputstream::Held{5, 0}; })) << "what has not left";
     peer.chain->Abort();
 }
 
@@ -282,7 +282,7 @@ TEST_F(DualStream, AbortGivesUpBothDirections) {
     peer.chain->Abort();
     EXPECT_EQ(reader.get(), "end");
     write(peer.chain, "dropped");
-    EXPECT_EQ(peer.chain->Top().output.Bytes_Held(), 0U);
+    EXPECT_EQ(peer.chain->Top().output.Bytes_Held(), t3outputstream::Held{});
     EXPECT_TRUE(channels_become(peer.chain, false, false)) << "without the peer's help";
     EXPECT_EQ(peer.a().receive(20'000'000), "end");
     EXPECT_EQ(peer.b().receive(), "end");

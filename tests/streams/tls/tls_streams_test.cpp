@@ -207,7 +207,7 @@ TEST_F(Tls, AsksTheTransportForRoom) {
         explicit Narrow(CT3OUTPUTSTREAM& below) : next(below) {}
         void Write(std::span<const std::uint8_t> data) override { next.Write(data); }
         bool Takes_At_Once(std::size_t count) const override { return count <= 10'200; }
-        std::size_t Bytes_Held() const override { return 77; }
+        t3outputstream::Held Bytes_Held() const override { return {77, 88}; }
         CT3OUTPUTSTREAM& next;
     };
     auto [here, there] = memory_pipe::connection();
@@ -217,7 +217,7 @@ TEST_F(Tls, AsksTheTransportForRoom) {
     client.open(credentials::client());
     EXPECT_TRUE(client.output().Takes_At_Once(10'000));
     EXPECT_FALSE(client.output().Takes_At_Once(10'001));
-    EXPECT_EQ(client.output().Bytes_Held(), 77U);
+    EXPECT_EQ(client.output().Bytes_Held(), (t3outputstream::Held{77, 88}));
 }
 
 TEST_F(Tls, WithoutItsLibrary) {
