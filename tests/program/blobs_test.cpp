@@ -84,7 +84,7 @@ struct BlobRun : DatabaseRun {
     // Of uploads: those that the process holds open, and those that have a name.
     std::size_t files() const {
         const auto is_upload = [](const std::string& name) {
-            return name.find_first_not_of("0123456789ABCDEF") >= 32 && name.size() >= 32;
+            return name[0] == '#' || (name.find_first_not_of("0123456789ABCDEF") >= 32 && name.size() >= 32);
         };
         std::size_t count = 0;
         std::error_code gone;

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <filesystem>
 #include <system_error>
 #include <utility>
 
@@ -13,6 +14,10 @@ namespace platform {
 
 NamelessFile::NamelessFile(std::string name) : name_(std::move(name)) {
     const std::string path = native_path(name_);
+    const std::string directory = std::filesystem::path(path).parent_path() / ".";
+    descriptor_ = Descriptor(::open(directory.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
+    if (descriptor_) return;
+    // Some file systems, such as network shares, have only files with names.
     descriptor_ = Descriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!descriptor_) fail("create");
     if (::unlink(path.c_str()) != 0) fail("remove");

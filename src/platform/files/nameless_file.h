@@ -1,5 +1,4 @@
-// A file that holds bytes for a while. It loses its name as soon as it is made, so it is gone with its holder, however the
-// process ends.
+// A file that holds bytes for a while. It has no name in its directory, so it is gone with its holder, however the process ends.
 #pragma once
 
 #include <cstddef>
@@ -15,10 +14,10 @@ namespace platform {
 // Every failure is a DEVICE_ERROR.
 class NamelessFile {
 public:
-    // For the owner alone. Nothing may have the name yet.
+    // For the owner alone. The name says in which directory it is, and stands in messages. Nothing may have it yet.
     explicit NamelessFile(std::string name);
 
-    const std::string& name() const { return name_; } // that it had
+    const std::string& name() const { return name_; }
     std::uint64_t size() const { return size_; }
 
     // After a failure the file holds an unknown part of the bytes.
