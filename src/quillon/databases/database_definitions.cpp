@@ -37,7 +37,8 @@ void On_Db_Connect_Def(const m::d::CDB_CONNECTDEFMSG& message) {
     TDBDEFINITION definition{message.object, message.connection, Parse_Db_Params(message.connection.parameters)};
     const bool is_off = definition.parameters.OFF;
     std::shared_ptr<TDBDETAIL> database = Lookup_Locked(id);
-    const bool was_off = !database || database->definition.get()->parameters.OFF;
+    const auto earlier = database ? database->definition.get() : nullptr;
+    const bool is_new = !earlier || earlier->is_deleted || earlier->parameters.OFF;
     if (database) {
         database->definition.set(std::move(definition));
     } else {
@@ -47,7 +48,7 @@ void On_Db_Connect_Def(const m::d::CDB_CONNECTDEFMSG& message) {
     open_log(*database);
 
     if (!Definitions_Complete) return;
-    if (was_off && !is_off && !has_connections(*database)) {
+    if (is_new && !is_off && !has_connections(*database)) {
         PreConnect(database);
     } else {
         Send_Connection_Count(*database);

@@ -34,6 +34,7 @@ struct TDBDEFINITION {
     mess32::TOBJDESCRIPTION object;
     sqlrec32::TDBCONNECTDATA connection;
     TDB_PARAMS parameters;
+    bool is_deleted = false; // the kernel has deleted the object; another definition may follow
 
     std::string_view name() const { return object.item.object_name; }
 };

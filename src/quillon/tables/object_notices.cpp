@@ -38,6 +38,7 @@ void Handle_Object_Delete(const m::o::COBJECTDELETE& notice) {
     } else if (const auto database = Lookup_Locked(id)) {
         TDBDEFINITION definition = *database->definition.get();
         definition.parameters.PRE = 0;
+        definition.is_deleted = true;
         database->definition.set(std::move(definition));
     } else {
         log_notice("Error: object with ID" + number::image(id) + " not found in table list, cannot delete!");

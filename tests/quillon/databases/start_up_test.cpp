@@ -10,6 +10,7 @@
 #include "quillon/databases/redundancy_change.h"
 #include "quillon/reports/connection_count.h"
 #include "quillon/state/process_state.h"
+#include "quillon/tables/object_notices.h"
 #include "tests/quillon/databases/databases_run.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/state/records.h"
@@ -103,7 +104,14 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
     EXPECT_FALSE(first->log.Enabled());
     receive_counts();
     EXPECT_EQ(published, 3);
-    for (const std::uint32_t id : {501U, 502U, 503U}) {
+
+    // Or that was deleted.
+    define(504, "");
+    m::o::COBJECTDELETE deletion;
+    deletion.object_id = 504;
+    Handle_Object_Delete(deletion);
+    EXPECT_EQ(define(504, "PRE=1")->connects.Count(), 1U);
+    for (const std::uint32_t id : {501U, 502U, 503U, 504U}) {
         const auto database = Lookup_Locked(id);
         database->connects.Iterate([](const CLOGCONNECT& element) {
             while (element.Det->last_alive == 0) std::this_thread::yield();
