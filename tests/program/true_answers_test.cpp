@@ -564,6 +564,33 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterACallThatHidesTheLossOfItsWork) {
     }
 }
 
+// In the server's autocommit mode, a rollback would leave all rows.
+TEST_F(TrueAnswersOfMariadb, NoStatementSwitchesTransactionsOff) {
+    database.client("CREATE PROCEDURE p() SET autocommit = 1;");
+    for (const std::string statement : {"CALL p()", "SET autocommit = 1"}) {
+        SCOPED_TRACE(statement);
+        expect({{"execute c " + statement, "OK, 0 rows"}});
+        expect_failure("insert T ('m', 3), ('a', 4)", "Duplicate");
+        EXPECT_EQ(rows(), at_first);
+
+        expect({{"begin t PLANT", "OK"},
+                {"connect in PLANT@t", "OK"},
+                {"execute in " + statement, "OK, 0 rows"},
+                {"insert T@t ('m', 3)", "OK"},
+                {"rollback t", "OK"}});
+        EXPECT_EQ(rows(), at_first);
+        expect({{"insert T@t ('m', 3)", "OK"},
+                {"execute in " + statement, "OK, 0 rows"}, // which commits the work
+                {"insert T@t ('n', 4)", "OK"},
+                {"commit t", "OK"},
+                {"insert T@t ('o', 5)", "OK"},
+                {"rollback t", "OK"},
+                {"close t", ""}});
+        EXPECT_EQ(rows(), at_first + "m|3\nn|4\n"s);
+        expect({{"delete T where v > 2", "OK"}});
+    }
+}
+
 // The driver would leave the result unread, and crash in the next call.
 TEST_F(TrueAnswersOfMariadb, AResultBehindSetStatementIsRefused) {
     const std::string set = "SET STATEMENT max_statement_time = 9 FOR ";

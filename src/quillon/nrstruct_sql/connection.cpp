@@ -539,6 +539,17 @@ bool is_dead(const TDBCONNECTION& connection) {
            dead != SQL_CD_FALSE;
 }
 
+bool is_in_autocommit(const TDBCONNECTION& connection) {
+    SQLULEN mode = SQL_AUTOCOMMIT_OFF; // drivers write 32 bits or 64
+    return connection.driver.follows_autocommit &&
+           SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_AUTOCOMMIT, &mode, 0, nullptr)) &&
+           mode != SQL_AUTOCOMMIT_OFF;
+}
+
+void leave_autocommit(const TDBCONNECTION& connection) {
+    if (is_in_autocommit(connection)) set_attribute(connection, SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
+}
+
 bool IsConnectionBroken(TDBCONNECTION& connection) {
     if (!connection.connected || connection.is_unusable) return true;
     Statement statement;

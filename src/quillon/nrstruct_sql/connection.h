@@ -119,6 +119,12 @@ bool Commit(TDBCONNECTION& connection);
 bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
 
+// Whether the session has been switched to the server's autocommit mode, which has committed all earlier work. The server is
+// not asked.
+bool is_in_autocommit(const TDBCONNECTION& connection);
+// Call this before each statement. If the session is in autocommit mode, it works in transactions again.
+void leave_autocommit(const TDBCONNECTION& connection);
+
 // Whether the database has rolled back the whole transaction when a statement failed, or in a procedure. A client's transaction
 // is void from then on. Call this after the failure, when its diagnostics are the thread's last SQL error, and after each
 // procedure. The function may send a question to the database, so no other statement may have been executed since then.

@@ -53,6 +53,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .deadlock_ends_transaction = like_mysql || driver.kind == MSSQL,
         .ends_transactions_unasked = sqlite,
         .errors_end_transactions = like_mysql,
+        .follows_autocommit = like_mysql,
         .rolls_back_unasked = postgresql,
         .syntax_error_rolls_back = postgresql,
         .counts_deleted_rows = like_mysql,

@@ -202,6 +202,11 @@ struct DriverFacts {
     // After the call, Quillon finds out by that savepoint whether the transaction has ended (procedures.h).
     bool errors_end_transactions = false;
 
+    // With MariaDB and MySQL, a statement or a procedure can switch the session's autocommit mode on. A rollback would then
+    // undo nothing. The driver knows the mode without a round trip. Quillon asks for it before each statement, and switches it
+    // off again (`leave_autocommit` in connection.h).
+    bool follows_autocommit = false;
+
     // PostgreSQL's driver rolls back the whole transaction after some errors, and with some settings of the data source after
     // every error. After an error in a transaction that has changed something, Quillon asks the server whether its transaction
     // is a new one. If so, the client's transaction is void.

@@ -107,11 +107,13 @@ TransactionEnds mark_transaction(TDBCONNECTION& connection) {
 // procedure mostly begins what it commits, and one that has begun more was in a transaction of its own when it failed.
 bool has_lost_marked_work(TDBCONNECTION& connection, const TransactionEnds& before) {
     const bool is_deadlock = threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)");
+    const bool has_switched = is_in_autocommit(connection); // which commits without being counted
     if (Exec_Direct_Once(connection, "RELEASE SAVEPOINT " + std::string(savepoint))) return false;
     const std::optional<TransactionEnds> now = count_ends(connection);
     if (!now) return true;
     const std::int64_t commits = now->commits - before.commits, beginnings = now->beginnings - before.beginnings;
-    const bool is_rolled_back = now->rollbacks > before.rollbacks || is_deadlock || commits + beginnings == 0;
+    const bool is_rolled_back =
+        now->rollbacks > before.rollbacks || is_deadlock || (commits + beginnings == 0 && !has_switched);
     return is_rolled_back && beginnings <= commits;
 }
 

@@ -120,10 +120,14 @@ SQLRETURN Statement::note_work(SQLRETURN executed) const {
     return executed;
 }
 
-SQLRETURN Statement::execute(const SqlText& sql) const { return note_work(send(sql, SQLExecDirect, SQLExecDirectW)); }
+SQLRETURN Statement::execute(const SqlText& sql) const {
+    if (handle_) leave_autocommit(*connection_);
+    return note_work(send(sql, SQLExecDirect, SQLExecDirectW));
+}
 
 SQLRETURN Statement::execute() const {
     hidden_error_.reset();
+    if (handle_) leave_autocommit(*connection_);
     if (!kept_) return note_work(SQLExecute(handle_));
     const SQLRETURN result = execute(*kept_);
     if (result != SQL_ERROR || !has_failed_unprepared()) return result;
