@@ -8,6 +8,8 @@
 
 #include "tests/program/database_run.h"
 
+using namespace std::string_literals;
+
 namespace {
 
 struct Column {
@@ -158,6 +160,25 @@ TEST_F(SameValuesOfSQLite, ATimeIsFoundHoweverItIsSpelled) {
                                                                "2024-02-28 00:00:00|2\n2024-03-01 03:04:05.678|3\n");
     expect({{"delete T (2024-02-27 00:00:00.000)", "OK"}, {"delete T (2024-01-03 03:04:05.000)", "OK"}});
     EXPECT_EQ(database.client("SELECT count(*) FROM t;"), "3\n");
+}
+
+// A column of SQLite that is to hold numbers may hold texts, or both.
+TEST_F(SameValuesOfSQLite, APageFindsANumberThatIsStoredAsAText) {
+    for (const std::string type : {"TEXT", ""}) {
+        SCOPED_TRACE(type);
+        database.client("CREATE TABLE t (k " + type + ", v INTEGER); INSERT INTO t VALUES ('7', 1), (8, 2), (9.0, 3);");
+        run("structure ROW k:REAL v:INT");
+        run("table T PLANT ROW t 1");
+        run("browse b T 5 edit order v");
+        const std::string before = database.client("SELECT k, typeof(k) FROM t ORDER BY v;");
+        for (const std::string row : {"1", "2", "3"}) {
+            for (const std::string& value : {"(5)"s, "(" + row + ")"})
+                EXPECT_TRUE(run("set_cell b " + row + " 2 " + value).outcome.starts_with("OK")) << row;
+        }
+        EXPECT_EQ(database.client("SELECT k, typeof(k) FROM t ORDER BY v;"), before);
+        run("close b");
+        database.client("DROP TABLE t;");
+    }
 }
 
 TEST_F(SameValuesOfMariaDB, AnInfiniteRealIsRefused) {

@@ -142,8 +142,9 @@ private:
         const std::string equals = " = '" + std::string(*text) + "'";
         if (!connection_.driver.has_loose_types) return is_text ? "" : name + equals;
         if (element.kind == TCOLUMNKIND::TIMA) return name + equals;
-        // SQLite gives 15 digits of a real.
-        if (is_text ? !is_float_type(type_of(column)) : is_plain_integer(*text)) return {};
+        // The column may hold the number or, whatever the structure says, its text.
+        if (!is_text && is_plain_integer(*text)) return name + " IN (" + std::string(*text) + ", '" + std::string(*text) + "')";
+        if (is_text && !is_float_type(type_of(column))) return {}; // of a real, SQLite gives 15 digits
         return "CAST(" + name + " AS TEXT)" + equals;
     }
 
