@@ -12,14 +12,14 @@ using namespace std::string_literals;
 
 namespace {
 
-struct Column {
+struct TriedColumn {
     std::string type, kind;
     std::string value, other; // SQL literals for two rows, of which the second must not be taken for the first
     std::string shown;        // the first, as every road reads it; empty: none of them gives a value
 };
 
-const std::vector<Column>& columns_of(Engine engine) {
-    static const std::map<Engine, std::vector<Column>> columns = {
+const std::vector<TriedColumn>& columns_of(Engine engine) {
+    static const std::map<Engine, std::vector<TriedColumn>> columns = {
         {Engine::sqlite,
          {{"INTEGER", "TEXT", "1234567890123", "1234567890", "1234567890123"},
           {"VARCHAR(4)", "TEXT", "'pump house'", "'pump'", "pump house"},
@@ -74,7 +74,7 @@ protected:
     SameValues() : DatabaseRun(GetParam()) {}
 
     // Two rows under the numbers 1 and 2, and two table objects for them: one with the number as its key, one with the value.
-    void create(const Column& column) {
+    void create(const TriedColumn& column) {
         name = "t" + std::to_string(++number);
         database.client("CREATE TABLE " + name + " (id INTEGER, v " + column.type + "); INSERT INTO " + name + " VALUES (1, " +
                         column.value + "), (2, " + column.other + ");");
@@ -114,7 +114,7 @@ std::string select_kind(const std::string& kind) {
 } // namespace
 
 TEST_P(SameValues, OnEveryRoad) {
-    for (const Column& column : columns_of(GetParam())) {
+    for (const TriedColumn& column : columns_of(GetParam())) {
         SCOPED_TRACE(column.type + " " + column.value + " as " + column.kind);
         create(column);
         EXPECT_EQ(value_by("select PLANT " + select_kind(column.kind) + " SELECT v FROM " + name + " WHERE id = 1"),
