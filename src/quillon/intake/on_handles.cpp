@@ -11,6 +11,7 @@
 #include "quillon/databases/queue_length.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/reports/log.h"
+#include "quillon/reports/refresh.h"
 #include "quillon/state/process_state.h"
 
 namespace utility {
@@ -51,6 +52,13 @@ Handle XGetConStruct(std::int32_t id) {
 // The same for a request that needs an active process.
 Handle find_for_active(const TMSGQUEUEEL& request) {
     return Process_Is_Active() ? XGetConStruct(request.fields().Handle) : nullptr;
+}
+
+// The client has closed the handle. Another browser may edit the table at once, although the worker still has to close this
+// one. Returns whether the handle was closed before.
+bool doom(TTRANSDETAIL& handle) {
+    if (handle.table) Release_Browser_Mark(*handle.table, handle.id);
+    return handle.Doomed.exchange(true);
 }
 
 void queue_end(TCONDETAIL& con, const m::CTRANSSTATUS& message) {
@@ -119,7 +127,7 @@ void Forward_Browser_Control(Request& request) {
         const bool was_opening = end_openings(end);
         browser = find_or_log(control.ConnectId);
         if (!browser && was_opening) return;
-        if (browser) browser->Doomed = true;
+        if (browser) doom(*browser);
     }
     if (!browser) return refuse_on_handle(request, TRESULTCODE::COMMAND_NOT_ACCEPT);
     Queue_To_Handle(request, browser, TRESULTCODE::COMMAND_NOT_ACCEPT);
@@ -144,7 +152,7 @@ void On_Trans_Status(const m::CTRANSSTATUS& message) {
     const std::int32_t id = message.status.TID;
     const bool was_opening = end_openings(message);
     if (const Handle handle = Trans_Find2(id)) {
-        if (!handle->Doomed.exchange(true)) queue_end(*handle->con, message);
+        if (!doom(*handle)) queue_end(*handle->con, message);
     } else if (!was_opening) {
         const std::string text = "Panic1: transaction" + number::image(id) + " not found, cannot close!";
         textlog::Put_Line(textlog::Default_Log(), text, false, false);
