@@ -127,6 +127,13 @@ TEST_P(OnAll, WhatIsOpenDoesNotWriteByOldDefinitions) {
     expect_outcomes({{"insert h (4, 93, 13)", "OK"}, {"page_insert p (5, 94, 14)", "OK"}});
     EXPECT_EQ(rows(), "1|10|90\n2|11|91\n3|12|92\n4|13|93\n5|14|94\n");
 
+    // The structure is changed and then withdrawn.
+    run(structure);
+    run("refreshed b");
+    run("withdraw RANGE");
+    expect_changed({"insert h (6, 15, 95)", "read h", "page_insert p (6, 15, 95)"});
+    EXPECT_EQ(rows(), "1|10|90\n2|11|91\n3|12|92\n4|13|93\n5|14|94\n");
+
     // Another key: these rows differ in the second one only.
     run(structure);
     database.client("DELETE FROM t; INSERT INTO t VALUES (1, 1, 0), (1, 2, 0), (2, 1, 0);");

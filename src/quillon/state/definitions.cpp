@@ -25,14 +25,16 @@ bool begins(const CSTRUCTTYPDETAIL& earlier, const CSTRUCTTYPDETAIL& later) {
 
 bool Still_Hold(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later) {
     if (earlier.table != later.table && !is_same_table(*earlier.table, *later.table)) return false;
-    if (earlier.structure == later.structure || !later.structure) return true;
-    return earlier.structure && begins(*earlier.structure, *later.structure);
+    if (earlier.structure == later.structure) return true;
+    const auto& last = later.structure ? later.structure : later.withdrawn;
+    return !last || (earlier.structure && begins(*earlier.structure, *last));
 }
 
 TTABLEDEFINITIONS TTABLEDETAIL::definitions() const {
-    auto table = definition.get();
-    auto structure = Find_Structure(table->table.structure_id);
-    return {std::move(table), std::move(structure)};
+    TTABLEDEFINITIONS result{.table = definition.get(), .structure = nullptr};
+    if (auto found = structures().Find(result.table->table.structure_id))
+        (found->is_withdrawn ? result.withdrawn : result.structure) = std::move(found->Det);
+    return result;
 }
 
 std::shared_ptr<const TTABLECOLUMNS> TTABLEDETAIL::current_columns() const {
@@ -56,7 +58,7 @@ TPROTECTEDTREE<CCLEARTABLEOBJ>& periodic_deletes() {
 
 std::shared_ptr<const CSTRUCTTYPDETAIL> Find_Structure(std::uint32_t id) {
     const auto found = structures().Find(id);
-    return found ? found->Det : nullptr;
+    return found && !found->is_withdrawn ? found->Det : nullptr;
 }
 std::shared_ptr<TTABLEDETAIL> Find_Table(std::uint32_t id) {
     const auto found = tables().Find(id);

@@ -41,6 +41,7 @@ struct CSTRUCTTYPDETAIL {
 struct CSTRUCTTYP {
     std::uint32_t HOBJ = 0;
     std::shared_ptr<const CSTRUCTTYPDETAIL> Det;
+    bool is_withdrawn = false; // the element stays, so that open handles can be compared with the last definition
     std::uint32_t key() const { return HOBJ; }
 };
 
@@ -66,12 +67,13 @@ struct TTABLEDEFINITION {
 // The definitions that say where the rows of a table are, and which columns they have.
 struct TTABLEDEFINITIONS {
     std::shared_ptr<const TTABLEDEFINITION> table;
-    std::shared_ptr<const CSTRUCTTYPDETAIL> structure; // null: the kernel has not defined it
+    std::shared_ptr<const CSTRUCTTYPDETAIL> structure;      // null: the kernel has not defined it, or has withdrawn it
+    std::shared_ptr<const CSTRUCTTYPDETAIL> withdrawn = {}; // its last definition in the second case
 };
 
 // Whether a request that was made under the earlier definitions still means the same under the later ones: they name the same
-// table, the same keys and the same columns, after which there may be new columns. A structure that was withdrawn does not
-// count as a change. A structure that was unknown before does.
+// table, the same keys and the same columns, after which there may be new columns. A structure that was withdrawn counts as it
+// was defined last. One that was unknown before is a change.
 bool Still_Hold(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later);
 
 // The columns of a table as its database has reported them, together with the definitions for which it was asked.
@@ -138,7 +140,7 @@ table::tree::TPROTECTEDTREE<CSTRUCTTYP>& structures();
 table::tree::TPROTECTEDTREE<CDBTABLEOBJ>& tables();
 table::tree::TPROTECTEDTREE<CCLEARTABLEOBJ>& periodic_deletes();
 
-// Find a structure or table by its id. Null when there is none.
+// Find a structure or table by its id. Null when there is none, also for a structure that was withdrawn.
 std::shared_ptr<const CSTRUCTTYPDETAIL> Find_Structure(std::uint32_t id);
 std::shared_ptr<TTABLEDETAIL> Find_Table(std::uint32_t id);
 

@@ -20,10 +20,12 @@ void log_notice(const std::string& text) { textlog::Put_Line(textlog::Default_Lo
 
 void Handle_New_Status(const m::o::CNEWSTATUS& notice) {
     if (notice.new_status != m::o::CNEWSTATUS::withdrawn) return;
-    if (!structures().Remove(notice.object_id)) {
+    const auto structure = Find_Structure(notice.object_id);
+    if (!structure) {
         return log_notice("Error: got CNewStatus with ID" + number::image(notice.object_id) +
                           " and structure not found in tree");
     }
+    structures().Insert({.HOBJ = notice.object_id, .Det = structure, .is_withdrawn = true});
     m::o::COBJECTCLOSE close;
     close.ObjID = notice.object_id;
     close.access = global::TACCESS::READ;

@@ -8,8 +8,8 @@
 
 namespace utility {
 
-// Removes a structure that is withdrawn, and reports it to the kernel as closed. Its tables stay, but have no columns until it
-// is defined again. A notice with any other status is ignored.
+// Takes a structure that is withdrawn out of use, and reports it to the kernel as closed. Its tables stay, but have no columns
+// until it is defined again. A notice with any other status is ignored.
 void Handle_New_Status(const m::o::CNEWSTATUS& notice);
 
 // Removes a table that is deleted, and tells its triggers. A database that is deleted stays known, but no longer has permanent
