@@ -21,6 +21,7 @@ enum class Spelling : std::uint8_t {
     plain,
     date,        // a time at midnight is its date alone
     time_of_day, // a duration has colons
+    bit,         // a text for a bit: the characters U+0000 and U+0001, as which it is read, are the digits 0 and 1
 };
 
 // A view of a value that lies in a buffer.

@@ -30,6 +30,9 @@ ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& des
     if (kind != TCOLUMNKIND::TIMA || !stays_time) type.sql_type = static_cast<SQLSMALLINT>(description.sql_type);
     const bool is_time = description.sql_type >= SQL_TYPE_DATE && description.sql_type <= SQL_TYPE_TIMESTAMP;
     if (kind != TCOLUMNKIND::TIMA && is_time && connection.driver.guesses_at_times) type.sql_type = SQL_VARCHAR;
+    // The driver would store the text as a BLOB, which no text is equal to.
+    const bool is_binary = description.sql_type <= SQL_BINARY && description.sql_type >= SQL_LONGVARBINARY;
+    if (kind == TCOLUMNKIND::TEXT && is_binary && connection.driver.has_loose_types) type.sql_type = SQL_VARCHAR;
     if (kind == TCOLUMNKIND::TEXT) {
         type.column_size = static_cast<SQLULEN>(std::max(is_mssql ? description.precision : description.size, 0));
     } else if (is_mssql && kind == TCOLUMNKIND::TIMA) {
@@ -53,6 +56,7 @@ Spelling Column_Spelling(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, c
     case TCOLUMNKIND::BOOL:
     case TCOLUMNKIND::INT:
     case TCOLUMNKIND::REAL: return driver.sends_numbers_as_such && is_any_text_type(type) ? Spelling::plain : Spelling::none;
+    case TCOLUMNKIND::TEXT: return driver.sends_numbers_as_such && type == SQL_BIT ? Spelling::bit : Spelling::none;
     default: return Spelling::none;
     }
 }
