@@ -52,9 +52,9 @@ public:
 
     // The start. Nothing can come between the lines of the buffer and the next new one.
     void Message_Received(Stream& stream, std::unique_ptr<m::CMESSAGE>) override {
+        if (stream.Messages_Received() != 0) return; // it has asked before, and must not hold up the lines by asking again
         const auto held = stream.shared_from_this();
         const HubGuard guard;
-        if (std::ranges::find(streams_, held) != streams_.end()) return;
         for (const cono::Line_Record& record : cono::line_buffer()) {
             prepare(record);
             stream.Send(prepared_);
@@ -76,18 +76,21 @@ public:
     }
 
 private:
-    // Many may call at once. When more than this waits for all of them together, the one that is furthest behind goes.
+    // Many may call at once. When more than this waits for all of them together, those that are furthest behind go.
     void limit_all() const {
         constexpr std::size_t most_waiting = 64 << 20;
         std::size_t waiting = 0;
-        std::pair<std::size_t, Stream*> furthest;
-        for (const auto& stream : streams_) {
-            if (stream->overrun()) continue;
-            const std::size_t bytes = stream->Bytes_Waiting();
-            waiting += bytes;
-            furthest = std::max(furthest, {bytes, stream.get()});
-        }
-        if (waiting > most_waiting) furthest.second->Overrun();
+        do {
+            waiting = 0;
+            std::pair<std::size_t, Stream*> furthest;
+            for (const auto& stream : streams_) {
+                if (stream->overrun()) continue;
+                const std::size_t bytes = stream->Bytes_Waiting();
+                waiting += bytes;
+                furthest = std::max(furthest, {bytes, stream.get()});
+            }
+            if (waiting > most_waiting) furthest.second->Overrun();
+        } while (waiting > most_waiting);
     }
 
     void prepare(const cono::Line_Record& record) {

@@ -4,8 +4,8 @@
 //     process -> console   3:u32 MESSDC.EVV.CDMCONOENTRY    the lines that the hub still holds, then each new one
 //
 // A console gets every sequence number once and in order. Whoever writes a line only queues it, and each console has two
-// threads of its own. One that lets more than 16 MiB wait is cut off with a warning, and so is the one that is furthest behind
-// when more than 64 MiB wait for all of them together. It can come again.
+// threads of its own. One that lets more than 16 MiB wait is cut off with a warning, and so are those that are furthest
+// behind when more than 64 MiB wait for all of them together. They can come again.
 #pragma once
 
 #include <memory>

@@ -43,11 +43,11 @@ struct Observers : testing::Test {
 
 // A transport that says how much it holds.
 struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
-    Holding(CT3OUTPUTSTREAM& below, std::size_t mebibytes) : next(below), held{.sent = mebibytes << 20} {}
+    explicit Holding(CT3OUTPUTSTREAM& below) : next(below) {}
     void Write(std::span<const std::uint8_t> data) override { next.Write(data); }
-    t3outputstream::Held Bytes_Held() const override { return held; }
+    t3outputstream::Held Bytes_Held() const override { return {.sent = mebibytes << 20}; }
     CT3OUTPUTSTREAM& next;
-    const t3outputstream::Held held;
+    std::atomic<std::size_t> mebibytes = 0;
 };
 
 // Reads until this text has come: false when the connection ends before.
@@ -116,9 +116,13 @@ TEST_F(Observers, MissNoLineWhenTheyComeAndGoWhileEightThreadsWrite) {
 TEST_F(Observers, HaveALimitForAllTogether) {
     cono::Put_Line("before", Line_Kind::I);
     std::vector<memory_pipe::Chain> peers;
-    for (const std::size_t mebibytes : {13, 13, 15, 13, 13}) {
+    std::vector<Holding*> transports;
+    constexpr std::size_t held[] = {13, 13, 15, 9, 14, 13, 12};
+    while (peers.size() < std::size(held)) {
         auto [process, peer] = memory_pipe::connection();
-        process->Push_Output(std::make_unique<Holding>(process->Top().output, mebibytes));
+        auto transport = std::make_unique<Holding>(process->Top().output);
+        transports.push_back(transport.get());
+        process->Push_Output(std::move(transport));
         ASSERT_TRUE(dccono::Start_Observable(std::move(process)));
         stream_buf::dynamic::CSTREAMBUFFERDYNAMIC start;
         put(start, std::uint32_t{3});
@@ -127,8 +131,9 @@ TEST_F(Observers, HaveALimitForAllTogether) {
         EXPECT_TRUE(gets(peer, "before"));
         peers.push_back(std::move(peer));
     }
-    cono::Put_Line("after", Line_Kind::I);
+    for (std::size_t i = 0; i < std::size(held); ++i) transports[i]->mebibytes = held[i];
+    for (const char* const line : {"too much", "after"}) cono::Put_Line(line, Line_Kind::I);
     std::vector<bool> got;
     for (const memory_pipe::Chain& peer : peers) got.push_back(gets(peer, "after"));
-    EXPECT_EQ(got, (std::vector{true, true, false, true, true})) << "the one that is furthest behind goes";
+    EXPECT_EQ(got, (std::vector{true, true, false, true, false, true, true})) << "those that are furthest behind go";
 }
