@@ -10,6 +10,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/uio.h>
 #include <ucontext.h>
@@ -144,16 +145,20 @@ void claim_report() {
 
 } // namespace
 
-FaultStack::FaultStack() : memory_(new (std::nothrow) std::byte[fault_stack_size]) {
+FaultStack::FaultStack()
+    : memory_(mmap(nullptr, fault_stack_size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0)) {
+    if (memory_ == MAP_FAILED) memory_ = nullptr;
     if (!memory_) return;
     stack_t own{};
-    own.ss_sp = memory_.get();
+    own.ss_sp = memory_;
     own.ss_size = fault_stack_size;
     sigaltstack(&own, &previous_);
 }
 
 FaultStack::~FaultStack() {
-    if (memory_) sigaltstack(&previous_, nullptr);
+    if (!memory_) return;
+    sigaltstack(&previous_, nullptr);
+    munmap(memory_, fault_stack_size);
 }
 
 void limit_report_time() noexcept {

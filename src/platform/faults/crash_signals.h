@@ -4,8 +4,6 @@
 // may be broken by then, so the report is made of plain system calls and of a text that was ready before.
 #pragma once
 
-#include <cstddef>
-#include <memory>
 #include <string>
 
 #include <signal.h>
@@ -29,7 +27,7 @@ public:
     FaultStack& operator=(const FaultStack&) = delete;
 
 private:
-    std::unique_ptr<std::byte[]> memory_; // null when there was none left: the thread then has no such stack
+    void* memory_; // of the system, as a block of the heap may cost real memory; null: there was none left
     stack_t previous_{};
 };
 

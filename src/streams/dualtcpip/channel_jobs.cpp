@@ -68,12 +68,13 @@ public:
 private:
     // True when the peer has closed its side in order.
     bool receive_frames(const TSOCKET& socket) {
-        Bytes buffer(4 * largest_frame);
+        Bytes buffer(4'096); // grows for a peer that sends much
         std::vector<Frame> frames;
         for (std::size_t kept = 0;;) {
             const commsocket::TTRANSFER got = commsocket::Receive(socket, std::span(buffer).subspan(kept));
             if (!got.Success || got.Disconnected) return got.Disconnected;
 
+            const bool was_full = kept + got.Count == buffer.size();
             std::span<const std::uint8_t> rest(buffer.data(), kept + got.Count);
             FirstFrame first = first_frame(rest);
             for (frames.clear(); first.kind == FirstFrame::Kind::whole; first = first_frame(rest)) {
@@ -86,6 +87,7 @@ private:
             }
             if (first.kind == FirstFrame::Kind::bad) return false;
             kept = rest.size();
+            if (was_full) buffer.resize(std::min(2 * buffer.size(), 4 * largest_frame));
         }
     }
 

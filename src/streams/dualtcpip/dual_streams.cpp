@@ -9,7 +9,7 @@ namespace t3iostream_dualtcpip {
 
 CT3INPUTSTREAM_DTCPIP::CT3INPUTSTREAM_DTCPIP(std::shared_ptr<TSTREAM> stream) : stream_(std::move(stream)) {}
 
-CT3INPUTSTREAM_DTCPIP::~CT3INPUTSTREAM_DTCPIP() { stream_->end_input(); }
+CT3INPUTSTREAM_DTCPIP::~CT3INPUTSTREAM_DTCPIP() { stream_->drop_input(); }
 
 void CT3INPUTSTREAM_DTCPIP::Close() { stream_->end_input(); }
 

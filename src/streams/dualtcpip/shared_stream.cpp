@@ -191,16 +191,20 @@ void TSTREAM::received(TCHANNELID id, std::span<const Frame> frames) {
     const std::size_t size_before = input_size_;
     for (std::size_t i = 0; i < frames.size(); ++i) {
         if (frames[i].acknowledgement) acknowledge(*frames[i].acknowledgement);
-        if (payloads[i].empty() || input_ended_ || !is_next(frames[i].sequence, last_delivered_)) continue;
+        if (payloads[i].empty()) continue;
+        if (nobody_reads_) input_size_ += size_in_memory(payloads[i]);
+        if (input_ended_ || !is_next(frames[i].sequence, last_delivered_)) continue;
         input_size_ += size_in_memory(payloads[i]);
         input_.push_back(std::move(payloads[i]));
         last_delivered_ = frames[i].sequence;
     }
     const bool wake = reader_may_wait && !input_.empty();
     // The other channel goes on: it has the acknowledgements and the signs of life.
-    const bool is_ahead = input_size_ > std::max(size_before, most_input);
+    const bool is_ahead = input_size_ > std::max(size_before, room_);
+    const bool is_useless = nobody_reads_ && input_size_ > room_;
     guard.unlock();
     if (wake) to_read_.set();
+    if (is_useless) return shut_down(id);
     if (is_ahead) hold_back(id);
 }
 
@@ -209,7 +213,7 @@ void TSTREAM::hold_back(TCHANNELID id) {
     Guard guard(lock_);
     TCHANNEL& channel = channels_[id];
     channel.is_held_back = true;
-    changed_.wait(guard, [&] { return input_size_ <= most_input / 2 || input_ended_; });
+    changed_.wait(guard, [&] { return input_size_ <= room_ / 2 || input_ended_; });
     channel.is_held_back = false;
     channel.last_received = Clock::now();
 }
@@ -220,8 +224,11 @@ Bytes TSTREAM::take() {
         if (!input_.empty()) {
             Bytes payload = std::move(input_.front());
             input_.pop_front();
-            const std::size_t size_before = std::exchange(input_size_, input_size_ - size_in_memory(payload));
-            if (size_before > most_input / 2 && input_size_ <= most_input / 2) changed_.notify_all();
+            const std::size_t size = size_in_memory(payload);
+            const bool may_hold_back = input_size_ > room_ / 2;
+            input_size_ -= size;
+            room_ = std::min(room_ + size, most_input);
+            if (may_hold_back && input_size_ <= room_ / 2) changed_.notify_all();
             return payload;
         }
         if (input_ended_) return {};
@@ -237,6 +244,15 @@ void TSTREAM::put_end() {
 void TSTREAM::end_input() {
     const Guard guard(lock_);
     put_end();
+}
+
+void TSTREAM::drop_input() {
+    std::deque<Bytes> unread;
+    const Guard guard(lock_);
+    put_end();
+    input_.swap(unread);
+    input_size_ = 0;
+    nobody_reads_ = true;
 }
 
 // --- connecting

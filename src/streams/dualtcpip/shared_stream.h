@@ -51,6 +51,8 @@ public:
     Bytes take();
     // The reader gets what has arrived, and then the end. Writes no line.
     void end_input();
+    // The reader has gone. A peer that goes on to send much is cut off.
+    void drop_input();
     // Closes the stream in order: the write channel sends what is left, and each connection lasts until the peer has closed its
     // side, or has been silent for too long. Later calls do nothing.
     void Disconnect_Stream();
@@ -198,7 +200,9 @@ private:
     Statistics statistics_;
 
     std::deque<Bytes> input_;
-    std::size_t input_size_ = 0; // in memory
+    std::size_t input_size_ = 0; // in memory; without a reader, what has come since
+    std::size_t room_ = 16'384;  // for it; it grows by what the reader takes, as strangers send before they are refused
+    bool nobody_reads_ = false;
     std::optional<std::uint32_t> last_delivered_;
     bool input_ended_ = false;
 };

@@ -1,5 +1,6 @@
 #include "streams/tcpip/tcpip_streams.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <utility>
@@ -66,10 +67,12 @@ TDATABLOCK CT3INPUTSTREAM_TCPIP::fetch() {
 }
 
 TDATABLOCK CT3INPUTSTREAM_TCPIP::receive() {
+    if (was_full_) buffer_.resize(std::min<std::size_t>(2 * buffer_.size(), 64'000));
     std::string report;
     const commsocket::TTRANSFER received =
         commsocket::Receive(socket_.Socket(), buffer_, [&](std::string_view text) { report = text; });
     if (!received.Success) return socket_.Aborted() ? TDATABLOCK{} : failure(report);
+    was_full_ = received.Count == buffer_.size();
     return {std::span(buffer_).first(received.Count), nullptr};
 }
 

@@ -4,11 +4,11 @@
 // longer be written to shows on the reading side: writes are dropped from then on.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/streams/output_stream.h"
 #include "streams/core/input_stream.h"
@@ -60,7 +60,8 @@ private:
 
     t3sharedsocket::TSHAREDSOCKET socket_;
     const std::string peer_;
-    std::array<std::uint8_t, 64'000> buffer_{};
+    std::vector<std::uint8_t> buffer_ = std::vector<std::uint8_t>(4'000); // grows for a peer that sends much
+    bool was_full_ = false;
 };
 
 } // namespace t3inputstream_tcpip

@@ -46,11 +46,17 @@ void TTLSSESSION::Free::operator()(SSL* engine) const { thin::SSL_free(engine); 
 // --- the set-up, while one thread has the session to itself
 
 Error TTLSSESSION::open(const TTLSPARAMS& params) {
+    // The connecting side speaks first. A caller that says nothing is not worth an engine.
+    t3inputstream::TDATABLOCK hello;
+    const bool accepts = params.Role == TTLSROLE::TLS_SERVER_ACCEPT;
+    if (accepts) hello = lower_input_.Read();
+
     forget_others_errors();
     Error error = make_context(params);
     if (!error) error = use_own_credentials(params);
     if (!error) error = trust(params.Trusted);
     if (!error) error = make_engine();
+    if (!error && accepts) error = feed(std::move(hello));
     if (!error) error = shake_hands(params.Role);
     return error;
 }
@@ -138,8 +144,7 @@ TTLSSESSION::Outcome TTLSSESSION::decrypt(std::span<std::uint8_t> buffer) {
     return outcome_of(thin::SSL_read(engine_.get(), buffer.data(), static_cast<int>(buffer.size())));
 }
 
-Error TTLSSESSION::Feed_Input() {
-    t3inputstream::TDATABLOCK block = lower_input_.Read();
+Error TTLSSESSION::feed(t3inputstream::TDATABLOCK block) {
     if (block.Error) return std::move(block.Error);
     if (block.Data.empty())
         return std::make_unique<t3inputstream::CT3ISE_CONNECTIONCLOSEDUNEXPECTEDLY>(std::string(unexpected_end));

@@ -43,7 +43,7 @@ public:
 
     Outcome decrypt(std::span<std::uint8_t> buffer);
     // Waits for the next block from below and gives it to the engine. The end of the lower input is an error, too.
-    Error Feed_Input();
+    Error Feed_Input() { return feed(lower_input_.Read()); }
 
     // --- the writing thread
 
@@ -65,6 +65,7 @@ private:
     Error trust(const std::vector<std::string>& texts);
     Error make_engine();
     Error shake_hands(tls_params::TTLSROLE role);
+    Error feed(t3inputstream::TDATABLOCK block);
     Outcome outcome_of(int result);
 
     t3inputstream::CT3INPUTSTREAM& lower_input_;

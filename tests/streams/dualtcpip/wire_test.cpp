@@ -119,6 +119,17 @@ TEST_F(DualStream, AReaderWhoStandsStillHoldsThePeerBack) {
     chain.reset(); // the jobs end, although nobody has read
 }
 
+TEST_F(DualStream, APeerThatSendsOnWithoutAReaderIsCutOff) {
+    Site site(patient);
+    const Wire a(site, register_a);
+    a.receive(8);
+    site.next_stream().reset();
+    std::string sent;
+    for (std::uint32_t i = 0; i < 1'000; ++i) sent += payload(i, "x");
+    a.send(sent);
+    EXPECT_TRUE(eventually([] { return living_streams().empty(); })) << "it has not closed its side";
+}
+
 TEST_F(DualStream, ConnectFailures) {
     const std::int32_t nobody = Loopback().port();
     EXPECT_EQ(Start({"127.0.0.1", nobody}, {"127.0.0.1", nobody}, CHANNEL_B, patient).error->Message(),
