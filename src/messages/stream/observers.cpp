@@ -26,6 +26,9 @@ std::unique_ptr<m::CMESSAGE> read_start(root_stream::ROOT_STREAM& stream) {
 constexpr dcsp_stream_queuedmsg::Protocol remote_console{
     .message_kind = 3, .value_frames = false, .traced = false, .read_only = &read_start, .queue_limit = 16 << 20};
 
+// Anybody may call the listener, and each line costs its writer something for each console.
+constexpr std::size_t most_consoles = 64;
+
 struct HubGuard {
     HubGuard() { cono::Lock(); }
     ~HubGuard() { cono::Unlock(); }
@@ -55,6 +58,7 @@ public:
         if (stream.Messages_Received() != 0) return; // it has asked before, and must not hold up the lines by asking again
         const auto held = stream.shared_from_this();
         const HubGuard guard;
+        if (streams_.size() == most_consoles) return stream.Abort_Transport();
         for (const cono::Line_Record& record : cono::line_buffer()) {
             prepare(record);
             stream.Send(prepared_);

@@ -5,7 +5,8 @@
 //
 // A console gets every sequence number once and in order. Whoever writes a line only queues it, and each console has two
 // threads of its own. One that lets more than 16 MiB wait is cut off with a warning, and so are those that are furthest
-// behind when more than 64 MiB wait for all of them together. They can come again.
+// behind when more than 64 MiB wait for all of them together. They can come again. While 64 consoles watch, others are turned
+// away.
 #pragma once
 
 #include <memory>

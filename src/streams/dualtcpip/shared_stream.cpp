@@ -25,6 +25,8 @@ constexpr std::size_t batch_size = 65'536;
 // The peer may send faster than the reader reads, and has no other limit. While so much waits for the reader, the channel that
 // has brought it is not read; and not before half of it has gone, as each stop costs a wake-up.
 constexpr std::size_t most_input = 1 << 20;
+// A peer that sends more after the reader has gone does not close its side: the network does not hold so much.
+constexpr std::size_t most_without_a_reader = 32 << 20;
 // A payload may have a single byte.
 std::size_t size_in_memory(const Bytes& payload) { return payload.size() + 64; }
 
@@ -252,6 +254,7 @@ void TSTREAM::drop_input() {
     put_end();
     input_.swap(unread);
     input_size_ = 0;
+    room_ = most_without_a_reader;
     nobody_reads_ = true;
 }
 

@@ -50,6 +50,15 @@ struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
     std::atomic<std::size_t> mebibytes = 0;
 };
 
+memory_pipe::Chain start_console(memory_pipe::Chain process, memory_pipe::Chain peer) {
+    EXPECT_TRUE(dccono::Start_Observable(std::move(process)));
+    stream_buf::dynamic::CSTREAMBUFFERDYNAMIC start;
+    put(start, std::uint32_t{3});
+    messages::write_with_class(start, messdc::evv::CCONOSTART2{});
+    peer->Top().output.Write(start.Data());
+    return peer;
+}
+
 // Reads until this text has come: false when the connection ends before.
 bool gets(const memory_pipe::Chain& peer, std::string_view text) {
     for (std::string all; all.find(text) == std::string::npos;) {
@@ -123,17 +132,27 @@ TEST_F(Observers, HaveALimitForAllTogether) {
         auto transport = std::make_unique<Holding>(process->Top().output);
         transports.push_back(transport.get());
         process->Push_Output(std::move(transport));
-        ASSERT_TRUE(dccono::Start_Observable(std::move(process)));
-        stream_buf::dynamic::CSTREAMBUFFERDYNAMIC start;
-        put(start, std::uint32_t{3});
-        messages::write_with_class(start, messdc::evv::CCONOSTART2{});
-        peer->Top().output.Write(start.Data());
-        EXPECT_TRUE(gets(peer, "before"));
-        peers.push_back(std::move(peer));
+        peers.push_back(start_console(std::move(process), std::move(peer)));
+        EXPECT_TRUE(gets(peers.back(), "before"));
     }
     for (std::size_t i = 0; i < std::size(held); ++i) transports[i]->mebibytes = held[i];
     for (const char* const line : {"too much", "after"}) cono::Put_Line(line, Line_Kind::I);
     std::vector<bool> got;
     for (const memory_pipe::Chain& peer : peers) got.push_back(gets(peer, "after"));
     EXPECT_EQ(got, (std::vector{true, true, false, true, false, true, true})) << "those that are furthest behind go";
+}
+
+TEST_F(Observers, AreTurnedAwayWhenThereAreTooMany) {
+    cono::Put_Line("before", Line_Kind::I);
+    std::vector<memory_pipe::Chain> peers;
+    for (int i = 0; i < 65; ++i) {
+        auto [process, peer] = memory_pipe::connection();
+        peers.push_back(start_console(std::move(process), std::move(peer)));
+        EXPECT_EQ(gets(peers.back(), "before"), i < 64);
+    }
+    peers.erase(peers.begin());
+    EXPECT_TRUE(eventually([&] {
+        auto [process, peer] = memory_pipe::connection();
+        return gets(start_console(std::move(process), std::move(peer)), "before");
+    })) << "there is room again";
 }

@@ -124,9 +124,8 @@ TEST_F(DualStream, APeerThatSendsOnWithoutAReaderIsCutOff) {
     const Wire a(site, register_a);
     a.receive(8);
     site.next_stream().reset();
-    std::string sent;
-    for (std::uint32_t i = 0; i < 1'000; ++i) sent += payload(i, "x");
-    a.send(sent);
+    const std::string sent = payload(0, std::string(largest_payload, 'x'));
+    for (int i = 0; i < 1'500; ++i) a.send(sent);
     EXPECT_TRUE(eventually([] { return living_streams().empty(); })) << "it has not closed its side";
 }
 
