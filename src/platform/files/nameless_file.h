@@ -1,4 +1,5 @@
-// A file that holds bytes for a while. It has no name in its directory, so it is gone with its holder, however the process ends.
+// A file that holds bytes for a while. It has no name in its directory, so it is gone with its holder, however the process
+// ends.
 #pragma once
 
 #include <cstddef>
