@@ -1,6 +1,6 @@
-// Arithmetic and conversions that raise the range error instead of losing a value.
+// Integer arithmetic and conversions that throw a range error when the result does not fit, instead of losing a part of it.
 //
-// This header stands below everything, the platform layer included.
+// Every folder may include this header, also `platform`.
 #pragma once
 
 #include <cmath>
@@ -17,15 +17,15 @@ concept Integer = std::integral<T> && !std::same_as<T, bool>;
 
 [[noreturn]] inline void fail(const char* what) { throw errors::RANGE_ERROR(what); }
 
-// The same number as another integer type.
+// Converts a number to another integer type.
 template <Integer To, Integer From>
 constexpr To to(From value) {
     if (!std::in_range<To>(value)) fail("number outside its range");
     return static_cast<To>(value);
 }
 
-// A real number without its fraction (`truncated`) or rounded to the nearest integer, halves away from zero (`rounded`). A
-// not-a-number or an infinity is no integer.
+// Convert a real number to an integer: `truncated` drops the fraction, `rounded` takes the nearest integer and rounds halves
+// away from zero. A NaN or an infinity is a range error.
 template <Integer To, std::floating_point From>
 To truncated(From value) {
     // Both bounds are powers of two or zero, so they are exact in every floating-point type.

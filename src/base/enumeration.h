@@ -2,9 +2,12 @@
 //
 //     ENUMERATION(TKIND, std::uint8_t, NAN_, BO, ST, INT = 7, RE)
 //
-// declares `enum class TKIND : std::uint8_t` with these values; a value is a number, never an expression. The image of a value
-// is its name, without a trailing underscore that a clash with a macro or keyword has forced. A variable may hold any number of
-// its underlying type, as peers send them; only the image of a number that the list does not have is a range error.
+// declares `enum class TKIND : std::uint8_t` with these values. The value after a "=" must be a plain number, not an
+// expression. The image of a value is its name as a text. If a name ends with an underscore, because it would otherwise clash
+// with a macro or a keyword, the image does not contain the underscore.
+//
+// A variable may hold any number of its underlying type, because peers may send any number. Only asking for the image of a
+// number that is not in the list is a range error.
 #pragma once
 
 #include <concepts>
@@ -39,13 +42,13 @@ public:
     std::span<const Entry> entries() const { return entries_; }
     const Entry* find(std::int64_t value) const;
     const Entry* find(std::string_view image) const;
-    // Raises the range error that names the type and the number.
+    // Throws a range error with the type and the number when the list does not have the number.
     std::string_view image(std::int64_t value) const;
 
 private:
     std::string_view type_;
     std::vector<Entry> entries_;
-    bool dense_ = true; // the values count up from the first one, so a value is found by its place
+    bool dense_ = true; // the values are consecutive numbers, so the index of an entry follows from its value
 };
 
 template <class E>
@@ -64,13 +67,14 @@ bool is_listed(E value) {
     return enumeration_names(E{}).find(static_cast<std::int64_t>(code(value))) != nullptr;
 }
 
-// The name of a value; a range error for a number that the list does not have.
+// Returns the name of a value. Throws a range error when the list does not have the value.
 template <Enumeration E>
 std::string_view image(E value) {
     return enumeration_names(E{}).image(static_cast<std::int64_t>(code(value)));
 }
 
-// The same for traces, which print what a peer has sent: the number in place of a missing name.
+// Returns the name of a value, or the number as a text when the list does not have it. Traces use this function, because they
+// print what a peer has sent.
 template <Enumeration E>
 std::string image_or_number(E value) {
     const auto number = static_cast<std::int64_t>(code(value));
@@ -78,7 +82,7 @@ std::string image_or_number(E value) {
     return entry ? std::string(entry->image) : std::to_string(number);
 }
 
-// The value with exactly this name, letter case included.
+// Returns the value with exactly this name (case-sensitive).
 template <Enumeration E>
 std::optional<E> value(std::string_view image) {
     const Names::Entry* entry = enumeration_names(E{}).find(image);

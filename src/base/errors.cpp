@@ -37,7 +37,7 @@ _Unwind_Reason_Code note_frame(_Unwind_Context* context, void* argument) {
 
 [[gnu::noinline]] CallChain CallChain::here(std::size_t skipped) noexcept {
     CallChain chain;
-    // The first frame is this function itself, the second its caller's.
+    // The first two frames are this function itself and its caller.
     Walk walk{chain.addresses_, skipped + 2, 0};
     _Unwind_Backtrace(&note_frame, &walk);
     chain.length_ = walk.length;

@@ -1,12 +1,12 @@
-// Failures: the exception base, the general kinds, and the name of any exception.
+// The exceptions of the program: their base class, the general kinds, and functions that describe any exception.
 //
-// Every failure carries its dotted name, its message and the call chain of the place that raised it. A unit declares an
+// Every exception carries its dotted name, its message and the call chain of the place that threw it. A unit declares an
 // exception of its own in one line:
 //
 //     using INVALID_UTFENCODING = errors::Named<"KRVU.SFUTF8.INVALID_UTFENCODING">;
 //     using E_BAD_MASK = errors::Named<"NRCALENDAR.E_BAD_MASK", errors::RANGE_ERROR>;
 //
-// This header stands below everything, the platform layer included.
+// Every folder may include this header, also `platform`.
 #pragma once
 
 #include <algorithm>
@@ -20,12 +20,12 @@
 
 namespace errors {
 
-// The return addresses of the calls that led to a place, innermost first.
+// The return addresses of the calls that led to a place in the code, innermost first.
 class CallChain {
 public:
     static constexpr std::size_t max_length = 50;
 
-    // The callers of the function that calls `here`, without the innermost `skipped` of them. Never allocates.
+    // Returns the callers of the function that calls `here`, without the innermost `skipped` ones. Never allocates memory.
     static CallChain here(std::size_t skipped = 0) noexcept;
 
     std::span<void* const> addresses() const { return {addresses_.data(), length_}; }
@@ -35,17 +35,17 @@ private:
     std::size_t length_ = 0;
 };
 
-// The root of all failures of the program. Copies share what they carry, so copying never fails.
+// The base class of all exceptions of the program. Copies share their content, so copying never fails.
 class Failure : public std::exception {
 public:
-    // The dotted name of the exception's kind, as reports print it.
+    // The dotted name of the exception, as reports print it.
     std::string_view name() const noexcept { return detail_->name; }
     std::string_view message() const noexcept { return detail_->message; }
     const CallChain& call_chain() const noexcept { return detail_->chain; }
     const char* what() const noexcept override { return detail_->message.c_str(); }
 
 protected:
-    // `name` is a literal: it is kept, not copied.
+    // `name` must be a literal: the exception keeps a view of it, not a copy.
     Failure(std::string_view name, std::string message);
 
 private:
@@ -57,7 +57,7 @@ private:
     std::shared_ptr<const Detail> detail_;
 };
 
-// The text of a literal as a template argument.
+// A string literal that can be a template argument.
 template <std::size_t N>
 struct Literal {
     std::array<char, N> text{};
@@ -65,10 +65,11 @@ struct Literal {
     constexpr std::string_view view() const { return {text.data(), N - 1}; }
 };
 
-// "UNIT.INSTANCE" and "E_NAME" as "UNIT.INSTANCE.E_NAME": the exceptions of templates carry the name of their instance.
+// Joins "UNIT.INSTANCE" and "E_NAME" to "UNIT.INSTANCE.E_NAME". The exceptions of class templates need this, because their
+// names contain the name of the template's instance.
 template <Literal Instance, Literal Exception>
 consteval auto qualified() {
-    constexpr std::size_t dot = Instance.text.size() - 1; // the place of the instance's closing NUL
+    constexpr std::size_t dot = Instance.text.size() - 1; // the index of the terminating NUL of `Instance`
     char name[dot + 1 + Exception.text.size()] = {};
     std::copy_n(Instance.text.begin(), dot, name);
     name[dot] = '.';
@@ -76,7 +77,7 @@ consteval auto qualified() {
     return Literal(name);
 }
 
-// A named exception; `Base` is `Failure` or the kind that a handler may also know it by.
+// An exception with a name of its own. `Base` is `Failure`, or a more general exception by which a handler may also catch it.
 template <Literal Name, class Base = Failure>
 class Named : public Base {
 public:
@@ -87,20 +88,20 @@ protected:
 };
 
 // The general kinds.
-using RANGE_ERROR = Named<"RANGE_ERROR">;     // a value, length or index outside its range, a failed check
-using PROGRAM_ERROR = Named<"PROGRAM_ERROR">; // an operation used against its rules
+using RANGE_ERROR = Named<"RANGE_ERROR">;     // a value, length or index outside its range, or a failed check
+using PROGRAM_ERROR = Named<"PROGRAM_ERROR">; // an operation that was used against its rules
 using STORAGE_ERROR = Named<"STORAGE_ERROR">; // memory exhausted
-using END_ERROR = Named<"END_ERROR">;         // a stream that ends before the bytes that its reader needs
+using END_ERROR = Named<"END_ERROR">;         // a stream that ends before the reader has all the bytes that it needs
 
-using LENGTH_ERROR = Named<"LENGTH_ERROR", RANGE_ERROR>;   // a result longer than a bounded text's maximum
+using LENGTH_ERROR = Named<"LENGTH_ERROR", RANGE_ERROR>;   // a result that is longer than the maximum of a bounded text
 using INDEX_ERROR = Named<"INDEX_ERROR", RANGE_ERROR>;     // a position outside a text
 using PATTERN_ERROR = Named<"PATTERN_ERROR", RANGE_ERROR>; // an empty search pattern
 
-// The name of any exception: a failure's own, the general kind that one of the language's stands for (`std::bad_alloc` is
-// STORAGE_ERROR), else the type's name in the source.
+// Returns the name of any exception: the own name of a `Failure`; for some exceptions of the standard library, the name of the
+// corresponding general kind (STORAGE_ERROR for `std::bad_alloc`); for all others, the name of the C++ type.
 std::string name_of(const std::exception& exception);
 
-// The name and message of the exception that is being handled, also of one that is no `std::exception`.
+// The name and the message of the exception that is being handled. It need not be a `std::exception`.
 struct Description {
     std::string name;
     std::string message;

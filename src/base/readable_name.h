@@ -1,11 +1,13 @@
-// Names of types and routines as the source writes them.
+// Readable names of C++ types and functions.
 #pragma once
 
 #include <string>
 #include <typeinfo>
 
-// `mangled` is the compiler's form, as `std::type_info::name` and symbol tables have it. What is no such name stays itself.
+// Turns a mangled name, as in `std::type_info::name` and in symbol tables, into the name in the source. Returns any other text
+// unchanged.
 std::string readable_name(const char* mangled);
 
-// A class as the system's texts write it: "DBCTX.CDBCTXCONTEXT". Nameless namespaces are left out.
+// Returns the name of a class in the form that the system's messages use: "DBCTX.CDBCTXCONTEXT". Anonymous namespaces are left
+// out.
 std::string expanded_name(const std::type_info& type);

@@ -1,6 +1,7 @@
-// The serialisation stream, and the byte forms of the basic fields of records and messages.
+// The serialisation stream, and the byte format of numbers, arrays and records in it. All records and messages are written and
+// read with `put` and `get`.
 //
-// A record names its fields once, in stream order; writing and reading both walk that one list:
+// A record lists its fields once, in the order in which the stream has them. Both writing and reading use this list:
 //
 //     struct TPOINT {
 //         std::int32_t x = 0;
@@ -10,15 +11,18 @@
 //     root_stream::put(stream, point);
 //     root_stream::get(stream, point);
 //
-// Numbers are little-endian at their own width, a Boolean and a small enumeration take one byte, a `std::array` is its elements
-// one after another.
-// How a field list says more than that:
-// - a parent's part: `PARENT::fields(f);` in its place;
-// - a part that depends on a field before it: an ordinary branch. `f.reading` (a constant) tells the direction where the
-//   branch must first make what it reads. While writing, a field list changes nothing;
-// - a field with another form: a small adapter that holds a reference and has `void put(ROOT_STREAM&) const` and
-//   `void get(ROOT_STREAM&)`, as in `f(ElevenBits{status});`. A type whose form is no list of fields has the same two members.
-// Other units add forms for types that are not their own (`std::string`) as overloads of `put` and `get` in this namespace.
+// Numbers are little-endian and have the size of their C++ type. A Boolean takes one byte. An enumeration has the size of its
+// underlying type. A `std::array` is written as its elements, one after another.
+//
+// A `fields` function can also contain:
+// - the fields of a base class: `PARENT::fields(f);`
+// - fields that depend on an earlier field: an ordinary `if`. The constant `f.reading` tells whether the record is being read,
+//   for a branch that must first create what it reads. While writing, `fields` must not change the record.
+// - a field with a special format: an adapter, as in `f(ElevenBits{status});`. The adapter holds a reference to the field and
+//   has the functions `void put(ROOT_STREAM&) const` and `void get(ROOT_STREAM&)`. A type that cannot be described by a list of
+//   fields has the same two functions.
+//
+// For a type of another library, such as `std::string`, a unit adds overloads of `put` and `get` to this namespace.
 #pragma once
 
 #include <algorithm>
@@ -38,11 +42,11 @@ class ROOT_STREAM {
 public:
     virtual ~ROOT_STREAM() = default;
 
-    // Writes all bytes, or raises what the stream raises.
+    // Writes all bytes. Throws the exceptions of the concrete stream.
     virtual void Write(std::span<const std::uint8_t> bytes) = 0;
 
-    // Fills the buffer from its start and returns the number of bytes. Fewer than asked for are no failure; 0 is the end of the
-    // data (for a buffer that is not empty).
+    // Reads bytes into the start of the buffer and returns their number. It may be smaller than the buffer; this is not an
+    // error. If the buffer is not empty, 0 means the end of the data.
     virtual std::size_t Read(std::span<std::uint8_t> buffer) = 0;
 
 protected:
@@ -51,11 +55,11 @@ protected:
     ROOT_STREAM& operator=(const ROOT_STREAM&) = default;
 };
 
-// Asks the stream again until the buffer is full; END_ERROR when it delivers nothing more.
+// Reads until the buffer is full. Throws END_ERROR when the data ends before that.
 void read_all(ROOT_STREAM& stream, std::span<std::uint8_t> buffer);
 
-// The next `length` bytes, as a `std::string` or a vector of bytes. The buffer grows as bytes arrive, so a peer that announces
-// more than it brings costs no memory.
+// Returns the next `length` bytes, as a `std::string` or a vector of bytes. The buffer grows while the bytes arrive. Therefore,
+// a peer that announces more bytes than it sends cannot make this process allocate much memory.
 template <class Buffer>
 Buffer read_buffer(ROOT_STREAM& stream, std::size_t length) {
     constexpr std::size_t first_step = std::size_t{1} << 20;
@@ -89,7 +93,7 @@ concept NamesFields = requires(T& record, Writer& writer) {
 template <class T>
 concept HasFields = NamesFields<T> && !HasOwnForm<T>;
 
-// The bytes of a number in stream order.
+// The bytes of a number in the order of the stream (little-endian).
 template <Number T>
 std::array<std::uint8_t, sizeof(T)> to_bytes(T value) {
     auto bytes = std::bit_cast<std::array<std::uint8_t, sizeof(T)>>(value);
@@ -100,7 +104,7 @@ std::array<std::uint8_t, sizeof(T)> to_bytes(T value) {
 template <Number T>
 T from_bytes(std::array<std::uint8_t, sizeof(T)> bytes) {
     if constexpr (std::same_as<T, bool>) {
-        return bytes[0] != 0; // a peer's Boolean may be any byte
+        return bytes[0] != 0; // a peer may send any byte as a Boolean
     } else {
         if constexpr (std::endian::native == std::endian::big) std::ranges::reverse(bytes);
         return std::bit_cast<T>(bytes);
@@ -155,7 +159,7 @@ void get(ROOT_STREAM& stream, std::array<T, N>& elements) {
     for (T& element : elements) get(stream, element);
 }
 
-// What a field list is called with.
+// `Writer` and `Reader` are the objects that are passed to `fields`.
 struct Writer {
     static constexpr bool reading = false;
     ROOT_STREAM& stream;
@@ -170,7 +174,7 @@ struct Reader {
     static constexpr bool reading = true;
     ROOT_STREAM& stream;
 
-    // An adapter is a temporary, so both kinds of reference are taken.
+    // Accepts lvalues and rvalues, because an adapter is a temporary object.
     template <class... T>
     void operator()(T&&... fields) {
         (get(stream, fields), ...);
@@ -179,7 +183,7 @@ struct Reader {
 
 template <HasFields T>
 void put(ROOT_STREAM& stream, const T& record) {
-    // One list serves both directions, so it is not const; while writing it changes nothing.
+    // `fields` serves both directions, so it is not const. While writing, it does not change the record.
     const_cast<T&>(record).fields(Writer{stream});
 }
 
@@ -188,7 +192,7 @@ void get(ROOT_STREAM& stream, T& record) {
     record.fields(Reader{stream});
 }
 
-// The next field of a stream as a value.
+// Reads the next value of a stream and returns it.
 template <class T>
 T get(ROOT_STREAM& stream) {
     T value{};
