@@ -27,13 +27,14 @@ namespace {
 
 [[noreturn]] void fail(const char* what) { throw std::system_error(errno, std::generic_category(), what); }
 
-// How a program is started, in the form that the system takes.
+// The settings for `posix_spawn`.
 class SpawnSettings {
 public:
     explicit SpawnSettings(bool own_session) {
         posix_spawn_file_actions_init(&actions);
         posix_spawnattr_init(&attributes);
-        // Other programs count on the signals that this process ignores.
+        // The program starts with an empty signal mask, and with the default actions for the signals that this process ignores.
+        // Other programs rely on these signals.
         sigset_t signals;
         sigemptyset(&signals);
         posix_spawnattr_setsigmask(&attributes, &signals);
@@ -53,11 +54,11 @@ public:
     posix_spawnattr_t attributes;
 };
 
-// A descriptor that becomes readable when the process ends.
+// Returns a descriptor that becomes readable when the process ends.
 Descriptor open_process(std::int32_t id) { return Descriptor(static_cast<int>(syscall(SYS_pidfd_open, id, 0))); }
 
-// Waits for the end of an own child, which is gone afterwards. False when the system does not tell: somebody else has collected
-// it.
+// Waits for the end of a child process and reaps it. Returns False when the system cannot report the end, because the child has
+// already been reaped elsewhere.
 bool collect(std::int32_t id, siginfo_t& end) {
     while (waitid(P_PID, static_cast<id_t>(id), &end, WEXITED) != 0) {
         if (errno != EINTR) return false;
@@ -65,7 +66,7 @@ bool collect(std::int32_t id, siginfo_t& end) {
     return true;
 }
 
-// Reads once and hands it on; 0 when the other end is closed.
+// Reads once and passes the bytes to the sink. Returns 0 when the program has closed its end of the pipe.
 std::size_t receive(const Descriptor& output, const OutputSink& sink) {
     std::array<std::uint8_t, 65'536> buffer;
     ssize_t length;
@@ -77,7 +78,8 @@ std::size_t receive(const Descriptor& output, const OutputSink& sink) {
     return static_cast<std::size_t>(length);
 }
 
-// What waits in the pipe now. A program that the ended one has left behind may go on writing.
+// Reads the bytes that are in the pipe now. Does not wait for the end of the pipe, because the ended program may have started
+// other programs that still write to it.
 void receive_rest(const Descriptor& output, const OutputSink& sink) {
     int waiting = 0;
     if (!output || ioctl(output.number(), FIONREAD, &waiting) != 0) return;
@@ -129,14 +131,14 @@ ChildProcess::ChildProcess(ProgramStart start) : sinks_(std::move(start.sinks)) 
 int ChildProcess::launch(const ProgramStart& start) {
     if (start.words.empty()) return ENOENT;
     std::string program = native_path(start.program.empty() ? start.words.front() : start.program);
-    // A relative path is meant from here, not from the directory that the program starts in.
+    // A relative path refers to the working directory of this process, not to the directory in which the program starts.
     if (program.find('/') != std::string::npos) {
         std::error_code error;
         program = std::filesystem::absolute(program, error).string();
     }
 
     SpawnSettings settings(start.own_session);
-    std::array<Descriptor, 3> sources; // above 2, so that no stream overwrites the source of another one
+    std::array<Descriptor, 3> sources; // numbers above 2, so that no stream overwrites the source of another one
     for (int i = 0; i < 3; ++i) {
         const int stream = start.streams[static_cast<std::size_t>(i)];
         if (stream == ProgramStart::nowhere || (stream == ProgramStart::inherited && start.own_session)) {
@@ -167,7 +169,7 @@ ChildProcess::~ChildProcess() {
             collect(id, end);
         });
     } catch (const errors::STORAGE_ERROR&) {
-        // Without a thread for it the ended program keeps its entry in the system until this process ends.
+        // Without this thread, the ended program remains as a zombie until this process ends.
     }
 }
 
@@ -203,7 +205,7 @@ bool ChildProcess::transfer(Deadline deadline) {
 }
 
 int ChildProcess::kill() {
-    if (id_ == 0) return ESRCH; // to the system, 0 means this process and its neighbours
+    if (id_ == 0) return ESRCH; // for `kill`, 0 means the process group of the caller
     return ::kill(id_, SIGKILL) == 0 ? 0 : errno;
 }
 

@@ -1,8 +1,8 @@
-// Other programs: starting them, reading what they write, waiting for their end.
+// Starts other programs, reads their output and waits for their end.
 //
-// A program gets the descriptors 0, 1 and 2 and no other, whatever this process has open at that moment. Every program is
-// collected when it ends, also one that nobody waits for, without a signal handler: libraries of this process may have children
-// of their own.
+// A started program gets only the descriptors 0, 1 and 2, whatever other files this process has open. Every program is reaped
+// when it ends, even if nobody waits for it, so no zombie processes remain. This is done without a handler for SIGCHLD, because
+// libraries in this process may have child processes of their own.
 #pragma once
 
 #include <array>
@@ -19,22 +19,22 @@
 
 namespace platform {
 
-// Takes what a program writes, in the order written.
+// Receives the output of a program, in the order in which the program writes it.
 using OutputSink = std::function<void(std::span<const std::uint8_t>)>;
 
 struct ProgramStart {
-    static constexpr int inherited = -1; // the stream of this process
-    static constexpr int nowhere = -2;   // an empty input, an output that is dropped
+    static constexpr int inherited = -1; // the program uses the stream of this process
+    static constexpr int nowhere = -2;   // /dev/null: an input is empty, an output is discarded
 
     std::vector<std::string> words; // the program's name and its arguments
-    std::string program;            // the program to start under that name; empty: the one that the name means
-    std::string directory;          // empty: that of this process
-    bool own_session = false;       // away from this process's terminal: its inherited streams lead nowhere
+    std::string program;            // the file to execute; when empty, it is found by the first of the `words`
+    std::string directory;          // the working directory; when empty, that of this process
+    bool own_session = false;       // starts a new session without a terminal; its inherited streams become /dev/null
     std::array<int, 3> streams{inherited, inherited, inherited};
-    std::array<OutputSink, 2> sinks; // for standard output and standard error; an empty one leaves the stream as it is
+    std::array<OutputSink, 2> sinks; // for standard output and standard error; an empty sink leaves the stream unchanged
 };
 
-// The words of a command line: blanks separate them, except between double quotes, which are dropped.
+// Splits a command line into words. Blanks separate the words, except between double quotes. The quotes are removed.
 std::vector<std::string> split_command_line(std::string_view line);
 
 class ChildProcess {
@@ -42,19 +42,19 @@ public:
     explicit ChildProcess(ProgramStart start);
     ChildProcess(const ChildProcess&) = delete;
     ChildProcess& operator=(const ChildProcess&) = delete;
-    // A program that still runs goes on.
+    // Does not end the program: if it is still running, it continues.
     ~ChildProcess();
 
-    // 0, or the system's error code when there is no program.
+    // 0, or the system's error code if the program could not be started.
     int error() const { return error_; }
     std::int32_t id() const { return id_; }
 
-    // Hands the program's output to the sinks until it ends, and gives its exit code: 128 plus the signal's number when a
-    // signal has ended it. Nothing when the time is over; without a limit, never. Raises std::system_error when the system
-    // cannot tell.
+    // Passes the output of the program to the sinks until the program ends, and returns its exit code. If a signal has ended
+    // the program, the exit code is 128 plus the number of the signal. Returns nothing when the time limit is over; without a
+    // limit, the call waits for ever. Throws std::system_error when the system cannot report the end of the program.
     std::optional<std::int32_t> wait(std::optional<std::chrono::milliseconds> limit);
 
-    // Ends the program at once; 0 or the system's error code.
+    // Kills the program. Returns 0 or the system's error code.
     int kill();
 
 private:
@@ -63,11 +63,12 @@ private:
 
     std::array<OutputSink, 2> sinks_;
     std::array<Descriptor, 2> outputs_;
-    std::int32_t id_ = 0; // 0: none, or collected
+    std::int32_t id_ = 0; // 0 when there is no program, or when it has been reaped
     int error_ = 0;
 };
 
-// Any process of this computer. The first one waits for its end and is False when there is no such process.
+// These two functions take the id of any process on this computer. `wait_for_process` waits for the end of the process. It
+// returns False when there is no such process.
 bool wait_for_process(std::int32_t id);
 bool process_exists(std::int32_t id);
 

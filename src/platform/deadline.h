@@ -1,4 +1,4 @@
-// When a wait is over.
+// The time at which a wait ends.
 #pragma once
 
 #include <algorithm>
@@ -9,9 +9,9 @@
 
 namespace platform {
 
-using Deadline = std::optional<std::chrono::steady_clock::time_point>; // none: never
+using Deadline = std::optional<std::chrono::steady_clock::time_point>; // without a value, the wait never ends
 
-// As `poll` takes it.
+// The remaining time as a timeout for `poll`: -1 means no limit.
 inline int milliseconds_until(const Deadline& deadline) {
     if (!deadline) return -1;
     const auto left = std::chrono::ceil<std::chrono::milliseconds>(*deadline - std::chrono::steady_clock::now());

@@ -1,4 +1,4 @@
-// A descriptor of the operating system, closed with its holder.
+// Owns a file descriptor and closes it in its destructor.
 #pragma once
 
 #include <unistd.h>
@@ -10,8 +10,8 @@ namespace platform {
 
 class Descriptor {
 public:
-    Descriptor() = default; // none
-    // Takes over what a system call returned; a negative number is none.
+    Descriptor() = default; // holds no descriptor
+    // Takes ownership of the result of a system call. A negative number means that there is no descriptor.
     explicit Descriptor(int number) : number_(number) {}
     Descriptor(Descriptor&& other) noexcept : number_(other.release()) {}
     Descriptor& operator=(Descriptor&& other) noexcept {
@@ -24,8 +24,8 @@ public:
     ~Descriptor() { close(); }
 
     explicit operator bool() const { return number_ >= 0; }
-    int number() const { return number_; } // negative: none
-    // Leaves the descriptor to the caller, who closes it.
+    int number() const { return number_; } // negative when there is no descriptor
+    // Gives the descriptor to the caller, who must close it.
     int release() { return std::exchange(number_, -1); }
     void close() {
         if (number_ >= 0) ::close(release());
@@ -35,8 +35,8 @@ private:
     int number_ = -1;
 };
 
-// Writes all bytes, in one system call where the other side takes them so. False leaves the reason in `errno`; a part of the
-// bytes may have been written.
+// Writes all bytes, in a single system call if the system accepts them all at once. When this fails, the result is False and
+// `errno` has the reason. A part of the bytes may have been written.
 bool write_all(int descriptor, std::string_view bytes);
 
 } // namespace platform

@@ -8,7 +8,7 @@
 
 namespace platform {
 
-// To the system, no name and no library mean the program itself.
+// An empty name and a null library are refused here, because `dlopen` and `dlsym` take them as the program itself.
 
 void* load_library(std::string_view name, Resolve references) {
     if (name.empty()) return nullptr;

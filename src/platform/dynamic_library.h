@@ -1,4 +1,4 @@
-// Libraries that are loaded while the program runs. A library or function that is missing is null.
+// Loads shared libraries while the program runs. The results are null when the library or the function does not exist.
 #pragma once
 
 #include <string_view>

@@ -22,20 +22,21 @@ namespace {
 constexpr std::uint32_t signalled = 1;
 constexpr std::uint32_t one_sleeper = 2;
 
-// The threads of the whole machine that run or could run: another process that waits for a processor loses by a look, too.
+// Returns the number of threads on the whole computer that are running or ready to run. The threads of other processes count
+// too, because polling would also take processor time from them.
 int running_threads() {
     const Descriptor file(::open("/proc/loadavg", O_RDONLY | O_CLOEXEC));
-    char text[128] = {}; // 0.20 0.18 0.12 1/80 11206
+    char text[128] = {}; // for example "0.20 0.18 0.12 1/80 11206"
     int running = 0;
     const bool is_read = file && ::read(file.number(), text, sizeof text - 1) > 0;
     return is_read && std::sscanf(text, "%*s %*s %*s %d", &running) == 1 ? running : INT_MAX;
 }
 
-// Whether the calling thread's next wait looks before it sleeps: not after a wait that found nothing.
+// Whether the next wait of the calling thread polls before it sleeps. False after a wait that has timed out.
 thread_local bool looks = true;
 
-// Sleeps while the word has this value; False when the time is over. Events may come to lie in memory that processes share, so
-// the system is not told that the word is private.
+// Sleeps while `word` has this value. Returns False when the time is over. Does not use FUTEX_PRIVATE_FLAG, because an event
+// may be placed in memory that several processes share.
 bool futex_wait(const std::atomic<std::uint32_t>& word, std::uint32_t value, const Deadline& deadline) {
     timespec until{};
     if (deadline) {
@@ -51,7 +52,7 @@ bool futex_wait(const std::atomic<std::uint32_t>& word, std::uint32_t value, con
 } // namespace
 
 bool may_look() {
-    // Reading the figure takes some microseconds, so one thread does it for all, every 10 ms while somebody asks.
+    // Reading the load takes some microseconds. Therefore, one thread reads it for all others, at most every 10 ms.
     constexpr std::int64_t interval = 10'000'000;
     static std::atomic<std::int64_t> next_reading = 0;
     static std::atomic<bool> processor_free = false;
@@ -68,7 +69,8 @@ Event::Event(EventState initial, EventReset reset) : word_(initial == EventState
 void Event::set() {
     const int most = reset_ == EventReset::MANUAL ? INT_MAX : 1;
     const std::uint32_t before = word_.fetch_or(signalled, std::memory_order_acq_rel);
-    // From here on the event may be gone: its address serves only to find the sleepers.
+    // From here on, a woken thread may already have destroyed the event. Only its address is used, to find the sleeping
+    // threads.
     if ((before & signalled) != 0 || before < one_sleeper) return;
     syscall(SYS_futex, &word_, FUTEX_WAKE, most);
 }

@@ -1,12 +1,14 @@
-// An event wakes the threads that wait for it: all of them until it is reset, or one for each signal.
+// An event wakes the threads that wait for it. An event with manual reset wakes all of them until it is reset. An event with
+// automatic reset wakes one thread for each signal.
 //
-// It says that there is something to look at, not how much: signals that come before the woken thread runs count as one, and a
-// reset may overtake it. So waiting threads look at what they wait for after every wait, and only they reset.
+// An event only tells that there may be work, not how much. Several signals count as one if they come before the woken thread
+// runs. A signal can also get lost when a thread resets the event at the same time. Therefore, after every wait, a thread must
+// check the condition that it waits for, and only waiting threads may reset an event.
 //
-// Every queue of the process hands its work over through such events, so the hand-over lives here: a thread that has just had
-// work looks for more for about 100 µs before it sleeps, because waking a sleeper takes longer than most steps of a request.
-// Between its looks it yields its processor. It sleeps at once when its last wait found nothing, and while every processor of
-// the machine has something to do.
+// All queues of the process use these events, so their speed is decided here. Waking a sleeping thread takes longer than most
+// steps of a request. Therefore, a thread that has just had work first polls the event for about 100 µs, and yields its
+// processor between the checks. It sleeps without polling if its last wait ended with a timeout, or if all processors of the
+// computer are busy.
 #pragma once
 
 #include <atomic>
@@ -18,7 +20,7 @@
 namespace platform {
 
 enum class EventState : std::uint8_t { SIGNALLED, NOT_SIGNALLED };
-// Whether the wait that takes a signal resets the event.
+// Whether the event is reset automatically when a wait takes its signal.
 enum class EventReset : std::uint8_t { AUTOMATIC, MANUAL };
 enum class WaitResult : std::uint8_t { SIGNALLED, TIMED_OUT };
 
@@ -28,36 +30,38 @@ public:
     Event(const Event&) = delete;
     Event& operator=(const Event&) = delete;
 
-    // A waiting thread may destroy the event as soon as its wait returns, even while the call that signalled it is still on its
-    // way back. What a thread did before `set` is seen by the thread whose wait it ends.
+    // `set` does not access the event any more once a waiting thread can return. Therefore, that thread may destroy the event
+    // at once, even if the call of `set` has not returned yet. Everything that a thread wrote before `set` is visible to the
+    // thread that this call wakes.
     void set();
     void reset();
-    // Without a time-out: waits for ever.
+    // Without a timeout, the call waits for ever.
     WaitResult wait(std::optional<std::chrono::milliseconds> timeout);
 
 private:
     bool take();
     bool sleep(const std::optional<std::chrono::steady_clock::time_point>& deadline);
 
-    // The lowest bit says whether the event is signalled, the others count the sleeping threads. One word, so that `set`
-    // changes and reads it in one step and touches the event no more.
+    // The lowest bit says whether the event is signalled. The other bits count the sleeping threads. Both are in one word, so
+    // that `set` can change and read them in one atomic step, and need not access the event again.
     std::atomic<std::uint32_t> word_;
     const EventReset reset_;
 };
 
-// Whether a thread that waits for another one may use a processor meanwhile.
+// Whether a waiting thread may poll instead of sleeping: True while the computer has a free processor.
 bool may_look();
 
 constexpr std::chrono::microseconds look_time{100};
 
-// Asks again and again, until the answer is True or about this time is over. Schedulers like to put a woken thread on the
-// processor of the one that woke it. Without the yield it would wait there for the end of the look.
+// Polls until `is_done` returns True or the time is over. Between the polls, the thread yields its processor, because the
+// scheduler often puts a woken thread on the processor of the thread that woke it. Without the yield, the woken thread would
+// have to wait until the polling ends.
 void yield_until(auto&& is_done, std::chrono::microseconds time = look_time) {
     const auto end = std::chrono::steady_clock::now() + time;
     while (!is_done() && std::chrono::steady_clock::now() < end) std::this_thread::yield();
 }
 
-// The same while `may_look` allows it. False when nothing has come.
+// Polls like `yield_until`, but only while `may_look` returns True. Returns False when `has_come` has not returned True.
 bool look_for(auto&& has_come, std::chrono::microseconds time = look_time) {
     bool found = false;
     yield_until([&] { return !may_look() || (found = has_come()); }, time);

@@ -43,7 +43,7 @@ struct Held {
     std::size_t entries;
 };
 
-// The locks that a thread holds. Plain memory without a destructor, so that it serves the thread to its very end.
+// The locks that a thread holds. This is plain memory without a destructor, so it can be used until the very end of the thread.
 struct HeldLocks {
     std::array<Held, 64> slots;
     std::size_t count;

@@ -1,9 +1,9 @@
-// The order in which a thread may take the locks of the process, and its check.
+// The order in which a thread may take the locks of the process, and a check of this order. It prevents deadlocks.
 //
-// A lock that can be held while another one is taken has a place in this order; a thread that holds it enters only locks of
-// later places. Two locks of one place are never held together. Leaf locks have no place. Builds with assertions check every
-// entry and end the process with a report that names both places, even when no second thread was there to meet; others check
-// nothing.
+// Every lock that can be held while another one is taken has a place in this order. A thread that holds such a lock may only
+// take locks with a later place. A thread never holds two locks with the same place. Locks under which no other lock is taken
+// need no place. Builds with assertions check each use of a lock. A violation ends the process with a report that names both
+// places, even if no deadlock has occurred. Builds without assertions check nothing.
 #pragma once
 
 #include <cstdint>
@@ -12,10 +12,11 @@
 
 namespace platform {
 
-// Outermost first.
+// From the outermost lock to the innermost one.
 enum class LockPlace : std::uint8_t {
     none,
-    // Under these two SQL may run, so no registry's lock is held where they are entered.
+    // SQL may run while one of the next two locks is held. Therefore, a thread must not hold the lock of a registry when it
+    // takes them.
     table_catalogue,
     connect,
     transactions,
@@ -44,18 +45,19 @@ inline void left(LockPlace, const void*) noexcept {}
 
 #else
 
-// Before the calling thread waits for `lock`; a lock that it holds already may be entered again at any time.
+// To be called before the calling thread waits for `lock`. A thread may always take a lock again that it already holds.
 void entering(LockPlace place, const void* lock, const std::source_location& where) noexcept;
-// After an entry that did not wait: it cannot block anybody, so only what follows it is checked against it.
+// To be called after a lock was taken without waiting. Such a call cannot cause a deadlock, so it is not checked
+// itself. Locks that the thread takes later are checked against this one.
 void entered(LockPlace place, const void* lock, const std::source_location& where) noexcept;
-// Once for each entry.
+// To be called once for each entry.
 void left(LockPlace place, const void* lock) noexcept;
 
 #endif
 
 } // namespace lock_order
 
-// A re-entrant lock with its place, for `std::lock_guard`. The report names the line that made the lock.
+// A recursive mutex with a place in the lock order, for `std::lock_guard`. A report names the line where the mutex was created.
 class OrderedMutex {
 public:
     OrderedMutex() = default;

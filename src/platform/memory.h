@@ -1,18 +1,18 @@
-// How the process treats its memory.
+// Settings and figures of the C heap.
 #pragma once
 
 #include <cstddef>
 
 namespace platform {
 
-// Of a block of the C heap: at least what was asked for.
+// The usable size of a block of the C heap. It is at least the size that was requested.
 std::size_t usable_size(void* block) noexcept;
 
-// From now on a large block goes back to the system as soon as it is freed. Otherwise every thread that has once freed one
-// keeps blocks of that size for itself. Called at start, while there is no second thread.
+// From now on, a large block is returned to the operating system as soon as it is freed. Without this call, every thread that
+// has freed such a block keeps memory of this size for itself. To be called at start, before a second thread exists.
 void return_large_blocks();
 
-// Gives the system back the small blocks, too, that have been freed so far. Takes milliseconds.
+// Also returns the memory of small blocks that have been freed to the operating system. This takes milliseconds.
 void return_free_memory();
 
 } // namespace platform

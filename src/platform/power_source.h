@@ -1,4 +1,4 @@
-// What the computer runs on.
+// Tells whether the computer runs on battery or on mains power.
 #pragma once
 
 #include <cstdint>
@@ -6,10 +6,10 @@
 
 namespace platform {
 
-// In the numbering of the system.
+// The numbers are those that the control system uses.
 enum class PowerSource : std::uint8_t { battery, mains, unknown };
 
-// Unknown where the system knows no mains supply. Tests name a directory of their own.
+// Returns `unknown` when the operating system does not know a mains supply. Tests pass a directory of their own.
 PowerSource power_source(const std::string& supplies = "/sys/class/power_supply");
 
 } // namespace platform

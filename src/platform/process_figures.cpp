@@ -28,7 +28,7 @@ std::string system_path(std::int32_t process, std::string_view name) {
     return "/proc/" + std::to_string(process) + "/" + std::string(name);
 }
 
-// A file of the system with one figure in a line: "VmRSS:     1234 kB".
+// A file in /proc with one figure in each line, such as "VmRSS:     1234 kB".
 class Figures {
 public:
     explicit Figures(const std::string& path) {
@@ -71,7 +71,7 @@ int niceness(Priority priority) {
 } // namespace
 
 std::string own_path() {
-    // When the file has been replaced or deleted since the start, the system says so behind its path.
+    // If the executable has been replaced or deleted since the start, the system appends " (deleted)" to the path.
     constexpr std::string_view deleted = " (deleted)";
     std::error_code error;
     std::string path = fs::read_symlink("/proc/self/exe", error).string();
@@ -93,7 +93,8 @@ std::uint64_t allocated_bytes() {
 }
 
 bool set_priority(Priority priority) {
-    // The system keeps a priority for each thread; new threads take that of their maker.
+    // Linux has a priority for each thread, so all threads are changed. New threads inherit the priority of the thread that
+    // creates them.
     std::error_code error;
     bool set = true;
     for (fs::directory_iterator thread("/proc/self/task", error), end; !error && thread != end; thread.increment(error)) {
@@ -107,7 +108,7 @@ bool set_thread_priority(Priority priority) {
     return change_own_niceness(priority == Priority::normal ? std::nullopt : std::optional(niceness(priority)));
 }
 
-// The system always gives the lowest free number.
+// The system always assigns the lowest free descriptor number, so the newest number shows how many are in use.
 bool descriptors_run_short(std::uint32_t newest) {
     rlimit limit{};
     return getrlimit(RLIMIT_NOFILE, &limit) == 0 && newest >= limit.rlim_cur / 4 * 3;
@@ -125,7 +126,7 @@ std::uint32_t descriptor_count(std::int32_t process) {
     for (fs::directory_iterator entry(system_path(process, "fd"), error), end; !error && entry != end; entry.increment(error)) {
         ++count;
     }
-    return process == own_id() && count > 0 ? count - 1 : count; // less the one that listed them
+    return process == own_id() && count > 0 ? count - 1 : count; // not counting the descriptor that was open for this listing
 }
 
 ProcessMemory process_memory() {

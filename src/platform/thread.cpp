@@ -24,20 +24,20 @@ std::atomic<EscapeHandler> escape_handler = nullptr;
 struct Start {
     std::string name;
     std::function<void()> body;
-    std::optional<int> niceness; // where it is not that of the maker
+    std::optional<int> niceness; // no value when the new thread inherits the niceness of its creator
 };
 
 thread_local std::string own_name;
 thread_local std::optional<int> usual_niceness;
 
-// To this system the "process" of a priority is one thread, and 0 is the calling one.
+// On Linux, PRIO_PROCESS with the id 0 changes only the calling thread.
 bool set_niceness(int niceness) { return setpriority(PRIO_PROCESS, 0, niceness) == 0; }
 
 void* run(void* argument) {
     const std::unique_ptr<Start> start(static_cast<Start*>(argument));
     own_name = std::move(start->name);
     if (start->niceness) set_niceness(*start->niceness);
-    // The system's tools show at most 15 bytes.
+    // Linux allows at most 15 bytes for the name of a thread.
     pthread_setname_np(pthread_self(), own_name.substr(0, 15).c_str());
     const FaultStack fault_stack;
     try {
@@ -60,7 +60,7 @@ struct Thread::Handle {
 
 Thread::Thread(std::string name, std::size_t stack_size, std::function<void()> body) {
     auto handle = std::make_unique<Handle>();
-    handle->joined = true; // until there is a thread to let go
+    handle->joined = true; // there is no thread to detach yet
     auto start = std::make_unique<Start>(std::move(name), std::move(body), usual_niceness);
 
     const auto page = static_cast<std::size_t>(sysconf(_SC_PAGESIZE));

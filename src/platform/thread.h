@@ -1,7 +1,7 @@
-// Threads: every thread of the program is made here.
+// Creates threads. All threads of the program are created with this class.
 //
-// A thread has a name, a stack size and a guarded body: what escapes the body is a fault of the program and is handed to the
-// fatal-error report.
+// A thread has a name and a stack size. An exception that leaves the body of a thread is a fault of the program. It is caught
+// and passed to the fatal-error report.
 #pragma once
 
 #include <cstddef>
@@ -15,20 +15,20 @@ namespace platform {
 
 class Thread {
 public:
-    // Smaller stacks are raised to this size: sanitizers, libraries and the reports of faults need it.
+    // The minimum stack size. Sanitizers, libraries and fault reports need it, so smaller sizes are increased.
     static constexpr std::size_t smallest_stack = std::size_t{1} << 20;
 
     Thread() = default; // no thread
-    // Starts the thread. STORAGE_ERROR when the system has no more of them.
+    // Starts the thread. Throws STORAGE_ERROR when the system cannot create another thread.
     Thread(std::string name, std::size_t stack_size, std::function<void()> body);
     Thread(Thread&&) noexcept = default;
-    // What a handle held before goes its own way.
+    // If this object already has a thread, that thread continues to run without an owner.
     Thread& operator=(Thread&&) noexcept = default;
-    // Dropping the handle leaves the thread running.
+    // Does not end the thread: it continues to run.
     ~Thread() = default;
 
     bool joinable() const { return handle_ != nullptr; }
-    // Waits for the end of the body; the handle then holds no thread.
+    // Waits until the thread ends. After that, this object has no thread.
     void join();
 
 private:
@@ -36,22 +36,25 @@ private:
     std::shared_ptr<Handle> handle_;
 };
 
-// The name that the calling thread was created with; empty for the main thread.
+// The name of the calling thread. It is empty for the main thread.
 std::string_view thread_name();
 
-// A number that no other living thread of the process has; the same for the whole life of the thread.
+// A number that identifies the calling thread among the running threads of this process. It never changes during the life of
+// the thread.
 std::uint32_t thread_number();
 
-// What identifies the calling thread in reports: "tdb_task_00A1B2C3", or the eight digits alone for a thread without a name.
+// The text that identifies the calling thread in reports: "tdb_task_00A1B2C3", or only the eight digits for a thread without a
+// name.
 std::string thread_identity();
 
-// What gets an exception that escapes a thread's body, inside the handler, with the thread's name as the place. It does not
-// return when it ends the process. While the slot is empty the exception's text goes to standard error and the process ends
-// with code 2.
+// Sets the function that handles an exception that leaves the body of a thread. It is called inside the `catch` block, with the
+// thread's name as `place`, and may end the process. If no function is set, the exception is printed to standard error and the
+// process ends with code 2.
 using EscapeHandler = void (*)(std::string_view place) noexcept;
 void set_escape_handler(EscapeHandler handler);
 
-// Hands over the exception that is being handled, for a body that names another place.
+// Passes the exception that is being handled to the escape handler. A thread can call this itself to report another place than
+// its name.
 void report_escape(std::string_view place) noexcept;
 
 } // namespace platform

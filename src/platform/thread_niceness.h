@@ -1,11 +1,11 @@
-// A thread's own change of its niceness. The system would hand it down to the threads that it starts; `Thread` does not.
+// Changes the niceness of one thread. Linux would pass the change on to the threads that it starts. `Thread` prevents this.
 #pragma once
 
 #include <optional>
 
 namespace platform {
 
-// Of the calling thread; none takes the change back.
+// Changes the niceness of the calling thread. Without a value, the original niceness is restored.
 bool change_own_niceness(std::optional<int> niceness);
 
 } // namespace platform

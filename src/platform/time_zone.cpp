@@ -16,15 +16,15 @@ std::tm local(std::time_t time) {
 } // namespace
 
 TimeZone time_zone() {
-    tzset(); // localtime_r alone may keep to an older setting
+    tzset(); // `localtime_r` alone may use an old setting
     std::tm january{};
     january.tm_year = local(std::time(nullptr)).tm_year;
     january.tm_mday = 1;
     january.tm_isdst = -1;
     const std::time_t new_year = std::mktime(&january);
 
-    // A zone may mark its winter instead of its summer, or have moved its offset for good: so the marks only say whether there
-    // is a summer time at all.
+    // `tm_isdst` only tells whether the zone has a summer time at all. It does not tell which part of the year is the summer:
+    // some zones set it in winter. And a zone may have changed its offset permanently during the year.
     const auto offset = static_cast<std::int32_t>(local(new_year).tm_gmtoff);
     auto [smallest, largest] = std::pair(offset, offset);
     bool has_summer_time = false;

@@ -1,4 +1,4 @@
-// The time zone that this computer is set to.
+// The time zone of this computer.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ struct TimeZone {
     std::int32_t summer_shift; // seconds that summer time adds; 0 in a zone without it
 };
 
-// Reads the setting anew.
+// Reads the current setting at each call.
 TimeZone time_zone();
 
 } // namespace platform

@@ -10,7 +10,7 @@
 
 #include "base/readable_name.h"
 
-// Set by the linker: the header and the end of the executable's image.
+// The linker defines these symbols: the header and the end of the executable's image.
 extern "C" const ElfW(Ehdr) __ehdr_start;
 extern "C" const char _end;
 
@@ -26,7 +26,7 @@ std::uintptr_t preferred_base() noexcept {
     return first == end ? 0 : first->p_vaddr;
 }
 
-// Names of the C language are left alone: they could be taken for types.
+// Only C++ names are demangled, because the name of a C function could be mistaken for a mangled type.
 std::string readable_routine(const char* routine) {
     if (!routine) return "??";
     return std::string_view(routine).starts_with("_Z") ? readable_name(routine) : routine;
@@ -50,7 +50,7 @@ void add_symbol(void* argument, std::uintptr_t address, const char* symbol, std:
     add_line(argument, address, nullptr, 0, symbol);
 }
 
-// What cannot be read is a place without a name.
+// Errors are ignored: if the debugging information cannot be read, the place has no name.
 void ignore_error(void*, const char*, int) {}
 
 } // namespace

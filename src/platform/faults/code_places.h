@@ -1,4 +1,4 @@
-// Places in the program's code, as reports name them and as `addr2line` and the link map find them.
+// Names and addresses of places in the program's code, in the form that reports show and that `addr2line` and the link map use.
 #pragma once
 
 #include <array>
@@ -9,18 +9,20 @@
 
 namespace platform {
 
-// Where the executable lies in memory, and where it was linked to lie: 0 for a position-independent one.
+// The address at which the executable is loaded, and the address for which it was linked. The second one is 0 for a
+// position-independent executable.
 struct ImageBase {
     std::uintptr_t preferred = 0;
     std::uintptr_t loaded = 0;
 };
 ImageBase executable_base() noexcept;
 
-// The address under which the executable's link map knows a place in it. Addresses outside the executable stay as they are.
+// Converts an address of the running process to the address in the executable's link map. Returns addresses outside the
+// executable unchanged.
 std::uintptr_t link_address(std::uintptr_t address) noexcept;
 
-// The form of an address in all reports: " 0x004012AB", a blank and at least eight digits. Like the two above it is safe where
-// nothing may allocate, signal handlers included.
+// An address in the form that all reports use: a blank and at least eight digits, as in " 0x004012AB". This class and the two
+// functions above allocate no memory, so signal handlers may use them.
 class AddressImage {
 public:
     explicit AddressImage(std::uintptr_t address) noexcept;
@@ -31,8 +33,8 @@ private:
     std::size_t length_ = 0;
 };
 
-// "0x004012AB routine at file.cpp:12", as far as the executable's debugging information knows it; an inlined call is a line of
-// its own. `address` is one of the running process; every line ends with LF.
+// Returns "0x004012AB routine at file.cpp:12", as far as the executable's debugging information has these details. `address` is
+// an address of the running process. Each inlined call has a line of its own. Every line ends with LF.
 std::string code_place(std::uintptr_t address);
 
 } // namespace platform

@@ -33,7 +33,7 @@ struct Prepared {
 };
 const Prepared* prepared = nullptr;
 
-// A text of limited length that needs no heap.
+// A text with a maximum length that does not use the heap.
 class ReportText {
 public:
     ReportText& add(std::string_view text) {
@@ -55,7 +55,7 @@ private:
     std::size_t length_ = 0;
 };
 
-// "2026-12-31 23:59:59 UTC": the local time would need the heap.
+// Adds the time in the form "2026-12-31 23:59:59 UTC". Computing the local time would use the heap.
 void add_clock(ReportText& text) {
     using namespace std::chrono;
     const auto now = floor<seconds>(system_clock::now());
@@ -67,8 +67,8 @@ void add_clock(ReportText& text) {
     text.add_number(time.minutes().count(), 2).add(":").add_number(time.seconds().count(), 2).add(" UTC");
 }
 
-// False also for a file that is not open. Nobody may be reading the standard error output any more: the report must not wait
-// there.
+// Whether a write to the file will not block. The reader of standard error may be stuck, and the report must not wait for it.
+// Returns False also for a file that is not open.
 bool takes_text(int file) {
     pollfd asked{file, POLLOUT, 0};
     return poll(&asked, 1, 0) == 1;
@@ -85,14 +85,14 @@ void write_everywhere(int file, std::initializer_list<std::string_view> texts) {
     }
 }
 
-// A jump into nowhere cannot be walked from: the walk then starts at the return address, on top of the stack, as if that were
-// the place of the fault.
+// After a jump to an invalid address, the stack cannot be unwound from that address. This function sets the registers to the
+// state after a return, so that the unwinding begins at the return address on top of the stack.
 [[gnu::no_sanitize_address]] void step_back(gregset_t& registers) {
     registers[REG_RIP] = *reinterpret_cast<const greg_t*>(registers[REG_RSP]);
     registers[REG_RSP] += greg_t{sizeof(greg_t)};
 }
 
-// The calls that led to a place in the interrupted code.
+// Adds the calls that led to a place in the interrupted code.
 void add_callers(ReportText& text, std::uintptr_t place) {
     const errors::CallChain chain = errors::CallChain::here();
     const std::span calls = chain.addresses();
@@ -102,7 +102,8 @@ void add_callers(ReportText& text, std::uintptr_t place) {
 
 [[noreturn]] void end_by_signal(int) { _exit(exit_code); }
 
-// Only the first fault reports. One in the report itself ends the process, one of another thread waits for the end.
+// Only the first fault is reported. A fault in the report itself ends the process. A second thread with a fault waits here
+// until the process ends.
 void claim_report() {
     static std::atomic<pid_t> reporter = 0;
     const pid_t own = gettid();
@@ -131,7 +132,7 @@ void claim_report() {
 
     const int file = open(prepared->emergency_file.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
     write_everywhere(file, {prepared->description, text});
-    // A broken stack may end the process here.
+    // From here on, a damaged stack may end the process. The first part of the report has already been written.
     ReportText callers;
     if (number == SIGSEGV && address == place) {
         step_back(registers);
@@ -167,11 +168,11 @@ void limit_report_time() noexcept {
 }
 
 void install_crash_signals(std::string description, std::string emergency_file) {
-    // Never destroyed: the process may fault in its last moment.
+    // Never destroyed, because a fault may occur while the process ends.
     static const auto* const main_stack = new FaultStack;
     static_cast<void>(main_stack);
     prepared = new Prepared{std::move(description), std::move(emergency_file)};
-    errors::CallChain::here(); // the first walk may allocate
+    errors::CallChain::here(); // the first stack walk may allocate memory
 
     struct sigaction action {};
     action.sa_sigaction = &report_fault;

@@ -1,7 +1,8 @@
-// Faults that are no exceptions: bad accesses, an exhausted stack, `abort`.
+// Handles fatal signals: invalid memory accesses, stack overflows, `abort`.
 //
-// Each leaves a report in the emergency file and on the standard error output, and ends the process with code 2. Heap and locks
-// may be broken by then, so the report is made of plain system calls and of a text that was ready before.
+// The handler writes a report to the emergency file and to standard error, and ends the process with code 2. The heap and the
+// locks may be damaged at that moment. Therefore, the handler uses only system calls and a description that was prepared
+// before.
 #pragma once
 
 #include <string>
@@ -10,15 +11,16 @@
 
 namespace platform {
 
-// Takes the signals over, for the whole process. `description` stands at the top of every report. Called once, from the main
-// thread, whose stack gets its stand-in here.
+// Installs the signal handlers for the whole process. `description` is printed at the top of every report. To be called once,
+// from the main thread, because this call also creates the main thread's `FaultStack`.
 void install_crash_signals(std::string description, std::string emergency_file);
 
-// The process ends with code 2 in 15 seconds, whatever hangs meanwhile. Needs neither memory nor a thread.
+// Makes sure that the process ends with code 2 after at most 15 seconds, even if writing the report hangs. Needs no memory and
+// no thread.
 void limit_report_time() noexcept;
 
-// The stack on which the calling thread reports a fault, since its own may be what is exhausted. It belongs to the thread for
-// as long as this object lives; every thread of the wrapper has one.
+// The alternative signal stack of the calling thread. The signal handler runs on it, because the thread's own stack may be
+// full. The thread uses it as long as this object lives. Every `platform::Thread` has one.
 class FaultStack {
 public:
     FaultStack();
@@ -27,7 +29,7 @@ public:
     FaultStack& operator=(const FaultStack&) = delete;
 
 private:
-    void* memory_; // of the system, as a block of the heap may cost real memory; null: there was none left
+    void* memory_; // from `mmap`, which uses no real memory until the stack is used; null when it has failed
     stack_t previous_{};
 };
 

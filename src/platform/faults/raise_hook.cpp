@@ -28,7 +28,8 @@ Throw library_throw() noexcept {
     return found;
 }
 
-// The thrown object as one of its bases; null when it has no such base. A handler finds it in the same way.
+// Converts the thrown object to one of its base classes. Returns null when it does not have this base class. The runtime uses
+// the same function to find the handler of an exception.
 template <class Base>
 const Base* as(void* object, const std::type_info& type) noexcept {
     return typeid(Base).__do_catch(&type, &object, 1) ? static_cast<const Base*>(object) : nullptr;
@@ -48,12 +49,13 @@ errors::CallChain raise_chain(const std::exception* exception) noexcept {
 
 } // namespace platform
 
-// The compiler itself declares the type information as a plain pointer.
+// The type information is a `void*` here, because the compiler's built-in declaration of this function has this type.
 extern "C" void __cxa_throw(void* object, void* type_information, void (*destroy)(void*)) {
     using namespace platform;
     auto* const type = static_cast<std::type_info*>(type_information);
     const auto* const exception = as<std::exception>(object, *type);
-    // What a destructor raises and handles while another exception passes by does not take that one's place.
+    // During stack unwinding, a destructor may throw and catch an exception of its own. That exception must not replace the
+    // remembered one.
     if (!as<errors::Failure>(object, *type) && std::uncaught_exceptions() == 0) {
         last_raise = {exception, errors::CallChain::here()};
     }

@@ -1,7 +1,7 @@
-// The moment in which an exception is raised, before any handler runs.
+// Calls a hook whenever an exception is thrown, before any handler runs.
 //
-// The executable's own `__cxa_throw` stands before that of the C++ library and passes on to it, so the exceptions that the
-// library raises come by here as well. Raising again with `throw;` is no new exception.
+// The executable defines its own `__cxa_throw`, which calls the hook and then the `__cxa_throw` of the C++ library. Therefore,
+// the hook also sees the exceptions that libraries throw. Rethrowing with `throw;` does not call the hook.
 #pragma once
 
 #include <exception>
@@ -11,13 +11,14 @@
 
 namespace platform {
 
-// Called in the raising thread, whatever locks that holds: it must neither raise nor allocate, and block for a moment at most.
-// `exception` is null for what is no `std::exception`.
+// The hook runs in the throwing thread, which may hold any lock. Therefore, the hook must not throw or allocate memory, and
+// must not block for more than a moment. `exception` is null when the thrown object is not a `std::exception`.
 using RaiseHook = void (*)(const std::type_info& type, const std::exception* exception) noexcept;
 void set_raise_hook(RaiseHook hook);
 
-// The calls that led to the raise of an exception that the calling thread has raised and not yet let go. Failures of the
-// program know theirs; of the others the thread remembers the last one.
+// Returns the calls that led to the throwing of an exception. The calling thread must have thrown the exception and still be
+// handling it. A `Failure` contains its own call chain. For other exceptions, the thread remembers only the chain of the last
+// one.
 errors::CallChain raise_chain(const std::exception* exception) noexcept;
 
 } // namespace platform

@@ -19,7 +19,7 @@ int flags_of(ByteFile::Mode mode) {
     case ByteFile::Mode::READ: return O_RDONLY;
     case ByteFile::Mode::REWRITE: return O_WRONLY | O_TRUNC;
     case ByteFile::Mode::CREATE: return O_WRONLY | O_CREAT | O_TRUNC;
-    // Who appends first looks at what the file holds.
+    // Also readable, because a caller that appends first checks the content of the file.
     case ByteFile::Mode::APPEND: return O_RDWR | O_APPEND;
     case ByteFile::Mode::APPEND_OR_CREATE: return O_RDWR | O_APPEND | O_CREAT;
     }
@@ -29,7 +29,7 @@ int flags_of(ByteFile::Mode mode) {
 } // namespace
 
 ByteFile::ByteFile(std::string_view name, Mode mode) : name_(native_path(name)), writing_(mode != Mode::READ) {
-    // The operating system would take such a name for the shorter one before the NUL.
+    // The operating system would only use the part of the name before the NUL.
     if (name_.find('\0') != std::string::npos) throw NAME_ERROR("a file name holds a NUL");
     descriptor_ = Descriptor(::open(name_.c_str(), flags_of(mode) | O_CLOEXEC, 0666));
     if (!descriptor_ && errno == ENOENT) throw NAME_ERROR("no file " + name_);
@@ -50,7 +50,7 @@ ByteFile::~ByteFile() {
     try {
         close();
     } catch (const std::exception&) {
-        // Whoever wants to know closes the file.
+        // A caller that needs to know about errors calls `close`.
     }
 }
 
@@ -102,7 +102,7 @@ void ByteFile::flush() {
     bytes.swap(buffer_);
     send(bytes);
     bytes.clear();
-    buffer_.swap(bytes); // the memory serves again
+    buffer_.swap(bytes); // keeps the allocated memory for the next writes
 }
 
 void ByteFile::send(std::string_view bytes) {

@@ -22,11 +22,11 @@ FileTime file_time(const statx_timestamp& time) { return time.tv_sec * second + 
 
 timespec system_time(std::optional<FileTime> time) {
     if (!time) return {0, UTIME_OMIT};
-    const FileTime nanoseconds = (*time % second + second) % second; // from the second before, also before 1970
+    const FileTime nanoseconds = (*time % second + second) % second; // never negative, also for times before 1970
     return {(*time - nanoseconds) / second, nanoseconds};
 }
 
-// False when anything fails, at the latest when the target is closed.
+// Copies the content. Returns False after any error.
 bool copy_bytes(const Descriptor& source, Descriptor& target) {
     std::vector<char> buffer(100'000);
     while (true) {
@@ -56,7 +56,7 @@ Descriptor open_file(std::string_view path, FileAccess access) {
 }
 
 bool claim(const Descriptor& file, bool alone) {
-    // Some file systems have no such claims; their files are everybody's.
+    // Some file systems do not support locks. Their files count as not locked.
     return flock(file.number(), (alone ? LOCK_EX : LOCK_SH) | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
@@ -81,7 +81,7 @@ bool copy_file(std::string_view source_path, std::string_view target_path, CopyR
     struct stat from {};
     if (!source || fstat(source.number(), &from) != 0) return false;
 
-    // Opened with its content: it may be the source.
+    // Opened without deleting the content, because the target may be the source file itself.
     const std::string path = native_path(target_path);
     const int exclusive = rules.fail_if_exists ? O_EXCL : 0;
     const mode_t rights = rules.keep_attributes ? from.st_mode & 0777 : 0666;
@@ -90,11 +90,11 @@ bool copy_file(std::string_view source_path, std::string_view target_path, CopyR
     if (!target || fstat(target.number(), &to) != 0) return false;
     if (from.st_dev == to.st_dev && from.st_ino == to.st_ino) return false;
 
-    // A device cannot be emptied, and must not be deleted.
+    // Only a regular file may be truncated or deleted. The target may also be a device.
     const bool regular = S_ISREG(to.st_mode);
     const bool copied = (!regular || ftruncate(target.number(), 0) == 0) && copy_bytes(source, target) &&
                         (!rules.keep_attributes || keep_attributes(from, target));
-    // The last bytes may fail only now.
+    // Some file systems report a failed write only when the file is closed.
     const bool closed = ::close(target.release()) == 0;
     if (copied && closed) return true;
     if (regular) ::unlink(path.c_str());

@@ -17,7 +17,7 @@ NamelessFile::NamelessFile(std::string name) : name_(std::move(name)) {
     const std::string directory = std::filesystem::path(path).parent_path() / ".";
     descriptor_ = Descriptor(::open(directory.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
     if (descriptor_) return;
-    // Some file systems, such as network shares, have only files with names.
+    // Some file systems, such as network shares, do not support O_TMPFILE.
     descriptor_ = Descriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!descriptor_) fail("create");
     if (::unlink(path.c_str()) != 0) fail("remove");

@@ -1,5 +1,5 @@
-// A file that holds bytes for a while. It has no name in its directory, so it is gone with its holder, however the process
-// ends.
+// A temporary file without a name in its directory. The operating system deletes it as soon as it is closed, even if the
+// process crashes.
 #pragma once
 
 #include <cstddef>
@@ -12,18 +12,19 @@
 
 namespace platform {
 
-// Every failure is a DEVICE_ERROR.
+// All errors are thrown as DEVICE_ERROR.
 class NamelessFile {
 public:
-    // For the owner alone. The name says in which directory it is, and stands in messages. Nothing may have it yet.
+    // Creates a file that only this account may read and write. `name` gives the directory of the file and is used in error
+    // messages. No other file may have this name.
     explicit NamelessFile(std::string name);
 
     const std::string& name() const { return name_; }
     std::uint64_t size() const { return size_; }
 
-    // After a failure the file holds an unknown part of the bytes.
+    // After an error, it is unknown how many of the bytes the file contains.
     void append(std::span<const std::uint8_t> bytes);
-    // Gives the number of bytes that were read: all that were asked for, unless the file ends before.
+    // Returns the number of bytes that were read. It is smaller than the buffer only if the file ends before.
     std::size_t read_at(std::uint64_t offset, std::span<std::uint8_t> bytes) const;
 
 private:

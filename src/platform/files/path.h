@@ -1,4 +1,4 @@
-// Paths: the system writes them with "\", its settings also with "/".
+// Converts paths. The control system writes paths with "\"; its settings may also use "/".
 #pragma once
 
 #include <algorithm>
@@ -7,8 +7,8 @@
 
 namespace platform {
 
-// The form in which the operating system takes a path. Every place that opens, lists or changes a file calls this; nothing
-// above it knows the difference.
+// Returns the path in the form that the operating system uses. Every function that opens, lists or changes a file calls this
+// one, so its callers need not know the difference.
 inline std::string native_path(std::string_view path) {
     std::string native(path);
     std::ranges::replace(native, '\\', '/');

@@ -1,7 +1,7 @@
-// IPv4 addresses, and the names that hosts have for people.
+// IPv4 addresses, and the search for the addresses and names of hosts.
 //
-// An address is a number in network byte order, its first byte the lowest in memory; 0 is no address. What fails gives a number
-// of `socket_error.h`.
+// An address is a number in network byte order: its first byte has the lowest address in memory. 0 means "no address". Error
+// codes are those of `socket_error.h`.
 #pragma once
 
 #include <array>
@@ -15,12 +15,12 @@ namespace platform {
 using HostAddress = std::uint32_t;
 inline constexpr HostAddress broadcast_address = 0xFFFFFFFF;
 
-// Where a socket is: an address and a port, in the operating system's own form.
+// An address and a port, in the operating system's format (`sockaddr_in`).
 class EndPoint {
 public:
     using Bytes = std::array<std::uint8_t, 16>;
 
-    EndPoint() = default; // none
+    EndPoint() = default; // no address and no port
     EndPoint(HostAddress address, std::uint16_t port);
     explicit EndPoint(const Bytes& bytes) : bytes_(bytes) {}
 
@@ -36,20 +36,21 @@ private:
 
 // "192.0.2.7"
 std::string dotted_image(HostAddress address);
-// Nothing for another text, and for the broadcast address.
+// Returns nothing when the text is not an address in this form, and for the broadcast address.
 std::optional<HostAddress> dotted_address(const std::string& text);
 
 template <class Value>
 struct Found {
     Value value{};
-    int error = 0; // the value then means nothing
+    int error = 0; // when it is not 0, `value` has no meaning
 };
 
-// The first address of a host; a text that is an address is its own.
+// Finds the first address of a host. `host` may also be a dotted address.
 Found<HostAddress> find_address(const std::string& host);
 Found<std::string> find_name(HostAddress address);
 
-// By which other computers reach this one. The loopback address counts only where there is no other.
+// Finds the addresses at which other computers can reach this one. The result has the loopback address only if there is no
+// other address.
 Found<std::vector<HostAddress>> own_addresses();
 
 } // namespace platform

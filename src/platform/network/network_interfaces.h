@@ -1,5 +1,5 @@
-// Network interfaces by the numbers that the operating system gives them. One that is made anew gets a new number, also when it
-// has the same name and address.
+// The numbers that the operating system gives to network interfaces. An interface that is removed and created again gets a new
+// number, even if it has the same name and address.
 #pragma once
 
 #include <cstdint>
@@ -9,10 +9,10 @@
 
 namespace platform {
 
-// Of the interface that has this dotted address; 0 when none is found.
+// Returns the number of the interface with this dotted address, or 0 when there is none.
 std::uint32_t interface_number(const std::string& address);
 
-// Ends a membership in a multicast group, also on an interface that is gone. 0 or a number of `socket_error.h`.
+// Leaves a multicast group, even if the interface no longer exists. Returns 0 or an error code of `socket_error.h`.
 int drop_membership(const Socket& socket, const std::string& group, std::uint32_t interface);
 
 } // namespace platform

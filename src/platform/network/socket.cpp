@@ -18,7 +18,7 @@
 
 namespace platform {
 
-// The open socket, and how many calls are inside.
+// The open descriptor, and the number of calls that are using it.
 class Socket::State {
 public:
     explicit State(Descriptor descriptor) : number(descriptor.number()), descriptor_(std::move(descriptor)) {}
@@ -38,7 +38,8 @@ public:
     bool close() {
         if (!enter()) return false;
         const std::uint32_t before = word_.fetch_or(closed);
-        // The connection's end wakes the others. This call is still inside, so the number cannot have gone meanwhile.
+        // Shutting down the connection wakes the other threads that wait in a call. The descriptor is still open here, because
+        // this call counts as a user, too.
         if (!(before & closed) && before > one_call) ::shutdown(number, SHUT_RDWR);
         leave();
         return !(before & closed);
@@ -54,7 +55,7 @@ private:
     Descriptor descriptor_;
 };
 
-// A call that is inside a socket.
+// Registers a call as a user of the socket for as long as this object lives.
 class Socket::Use {
 public:
     explicit Use(const Socket& socket) : state_(socket.state_ && socket.state_->enter() ? socket.state_.get() : nullptr) {}
@@ -115,7 +116,8 @@ int Socket::open(SocketKind kind) {
 int Socket::close() const { return state_ && state_->close() ? 0 : socket_error::not_a_socket; }
 
 int Socket::connect(const EndPoint& peer) const {
-    // Where the peer drops the packets, the system would try for more than two minutes. Datagram sockets refuse the option.
+    // When the peer drops the packets, the system would by default try for more than two minutes. For datagram sockets, the
+    // option fails, which does not matter.
     constexpr int repetitions = 3;
     set_option(IPPROTO_TCP, TCP_SYNCNT, std::as_bytes(std::span(&repetitions, 1)));
     return run([&](int number) { return ::connect(number, system_form(peer), end_size); }).error;
@@ -155,7 +157,7 @@ Transferred Socket::receive_from(std::span<std::uint8_t> buffer, EndPoint& sende
         size = end_size;
         return ::recvfrom(number, buffer.data(), buffer.size(), 0, system_form(sender), &size);
     });
-    // Without a sender it is no empty datagram, but the end of the socket.
+    // If there is no sender, this is not an empty datagram: the socket has been shut down.
     if (!received.error && size == 0) return {0, socket_error::interrupted};
     return received;
 }

@@ -1,10 +1,11 @@
 // IPv4 sockets.
 //
-// Copies of a socket share one connection, which `close` ends for all of them: threads that wait in a call on it return, and
-// every later call gives `not_a_socket`. The operating system gets the socket's number back when the last running call has left
-// it, so no call here can ever meet the file or connection that has the number next. A socket without a holder is closed.
+// All copies of a `Socket` use the same connection. `close` ends it for all copies: threads that wait in a call return, and
+// every later call returns `not_a_socket`. The descriptor is closed only after the last running call has returned. Therefore,
+// no call can use the descriptor after the system has given its number to another file or connection. The socket is also closed
+// when its last copy is destroyed.
 //
-// Calls give 0 or a number of `socket_error.h`. Signals do not interrupt them.
+// The calls return 0 or an error code of `socket_error.h`. Signals do not interrupt them.
 #pragma once
 
 #include <chrono>
@@ -30,12 +31,12 @@ struct SocketWait;
 
 class Socket {
 public:
-    // What reports show for a socket that does not exist.
+    // The number that reports show when there is no socket.
     static constexpr std::uint32_t no_number = 0xFFFFFFFF;
 
-    Socket() = default; // none
+    Socket() = default; // no socket
 
-    // Replaces the socket, by none when it fails.
+    // Opens a new socket in place of the old one. After an error, this object has no socket.
     int open(SocketKind kind);
     int close() const;
 
@@ -46,24 +47,24 @@ public:
     int accept(Socket& client, EndPoint& peer) const;
     int shutdown(ShutdownMode mode) const;
 
-    // 0 bytes without an error: the peer sends no more.
+    // A result of 0 bytes without an error means that the peer will send no more data.
     Transferred receive(std::span<std::uint8_t> buffer) const;
     Transferred receive_from(std::span<std::uint8_t> buffer, EndPoint& sender) const;
-    // May take a part of the bytes.
+    // May send only a part of the bytes.
     Transferred send(std::span<const std::uint8_t> bytes) const;
-    // Never waits: `would_block` when there is no room for any of them.
+    // Never waits. Returns `would_block` when the socket cannot take any byte now.
     Transferred send_at_once(std::span<const std::uint8_t> bytes) const;
     int send_to(std::span<const std::uint8_t> datagram, const EndPoint& receiver) const;
 
     int own_end(EndPoint& end) const;
     int peer_end(EndPoint& end) const;
 
-    // Options and requests in the operating system's own form; `socket_options.h` has them by name.
+    // Options and requests in the operating system's own format. `socket_options.h` offers them by name.
     int set_option(int level, int option, std::span<const std::byte> value) const;
     int get_option(int level, int option, std::span<std::byte> value) const;
     int control(unsigned long request, int& argument) const;
 
-    // Stays the same after the end of the connection.
+    // The descriptor's number. It does not change when the connection ends.
     std::uint32_t number() const;
 
 private:
@@ -83,7 +84,8 @@ struct SocketWait {
     bool ready = false;
 };
 
-// Waits until one of the sockets is ready, closed or broken, and gives the number of those that are. 0: the time is over.
+// Waits until at least one of the sockets is ready, closed or has an error. Returns the number of these sockets, or 0 when the
+// time is over.
 Transferred wait_for(std::span<SocketWait> waits, std::chrono::milliseconds limit);
 
 } // namespace platform

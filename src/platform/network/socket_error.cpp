@@ -15,7 +15,7 @@ struct Equivalent {
     int number;
 };
 
-// EPIPE follows a reset that an earlier call has told of.
+// EPIPE means the same as ECONNRESET here: it comes when an earlier call has already reported the reset.
 constexpr Equivalent of_errno[] = {
     {EINTR, interrupted},  {EBADF, not_a_socket},    {ENOTSOCK, not_a_socket}, {EPERM, 10013},      {EACCES, 10013},
     {EFAULT, 10014},       {EINVAL, 10022},          {EMFILE, 10024},          {ENFILE, 10024},     {EAGAIN, would_block},

@@ -28,11 +28,11 @@ constexpr std::array system_levels{SOL_SOCKET, int{IPPROTO_IP}, int{IPPROTO_UDP}
 int system_option(SocketOptionName name) { return system_options.at(enumeration::code(name)); }
 int system_level(SocketLevel level) { return system_levels.at(enumeration::code(level)); }
 
-// A text that is no address becomes the broadcast address, which the operating system refuses.
+// A text that is not an address becomes the broadcast address, which the operating system refuses with an error.
 in_addr address_of(const std::string& text) { return {dotted_address(text).value_or(broadcast_address)}; }
 std::string image_of(in_addr address) { return dotted_image(address.s_addr); }
 
-// The forms in which the operating system takes and gives options.
+// The types that the operating system uses for the values of options.
 using Value = std::variant<int, std::uint8_t, linger, timeval, in_addr, ip_mreq>;
 
 Value value_of(const SocketOption& option) {
@@ -57,7 +57,7 @@ Value value_of(const SocketOption& option) {
 void take(SocketOption& option, int value) {
     const bool is_size = option.Name == SEND_BUFFER || option.Name == RECEIVE_BUFFER;
     if (!is_size) option.Enabled = value != 0;
-    if (is_size) option.Size = value / 2; // the operating system reserves twice what was asked for, and tells that
+    if (is_size) option.Size = value / 2; // Linux reserves and reports twice the requested size
 }
 void take(SocketOption& option, std::uint8_t value) {
     if (option.Name == MULTICAST_LOOP) option.Enabled = value != 0;

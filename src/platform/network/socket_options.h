@@ -1,4 +1,4 @@
-// The options of sockets by name, each with its own fields.
+// Socket options by name. Each option uses only some of the fields of `SocketOption`.
 //
 //     set_option(socket, SocketLevel::IP_PROTOCOL_FOR_TCP_LEVEL, {.Name = SocketOptionName::NO_DELAY, .Enabled = true});
 #pragma once
@@ -24,7 +24,7 @@ struct SocketOption {
     std::int32_t Timeout = 0;      // RECEIVTIMEOUT, SENDTIMEOUT: milliseconds, 0 for no limit
     // Addresses in dotted form.
     std::string Multicast_Address{}; // ADD_MEMBERSHIP, DROP_MEMBERSHIP: the group
-    std::string Local_Interface{};   // the same: where it is joined
+    std::string Local_Interface{};   // ADD_MEMBERSHIP, DROP_MEMBERSHIP: the interface
     std::string Outgoing_If{};       // MULTICAST_IF
 
     bool operator==(const SocketOption&) const = default;
@@ -42,12 +42,12 @@ ENUMERATION(SocketRequestName, std::uint8_t, NON_BLOCKING_IO, N_BYTES_TO_READ)
 struct SocketRequest {
     SocketRequestName Name;
     bool Enabled = false;  // NON_BLOCKING_IO
-    std::int32_t Size = 0; // N_BYTES_TO_READ: the answer
+    std::int32_t Size = 0; // N_BYTES_TO_READ: the result
 };
 
-// 0 or a number of `socket_error.h`. KEEP_INIT is none of this system's options and fails.
+// These functions return 0 or an error code of `socket_error.h`. Linux does not have the option KEEP_INIT, so it always fails.
 int set_option(const Socket& socket, SocketLevel level, const SocketOption& option);
-// Fills the fields of the option that the name says.
+// `option.Name` selects the option. The function fills the fields that belong to it.
 int get_option(const Socket& socket, SocketLevel level, SocketOption& option);
 int control(const Socket& socket, SocketRequest& request);
 

@@ -30,7 +30,7 @@ sigset_t signal_set() {
 }
 
 struct Manager {
-    std::string socket_name; // a path, or "@" and an abstract name
+    std::string socket_name; // a path, or "@" and the name of an abstract socket
     Descriptor socket{};
     Descriptor signals{};
     Descriptor ended{};
@@ -69,7 +69,7 @@ int open() {
     return setsockopt(manager->socket.number(), SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience) == 0 ? 0 : errno;
 }
 
-// The socket is not connected: a manager that has executed itself anew has a new one under the same name.
+// The socket is not connected, because the manager opens a new socket with the same name when it executes itself again.
 bool report(std::string_view lines) {
     if (!manager || !manager->socket) return false;
     sockaddr_un address{AF_UNIX, {}};

@@ -1,4 +1,4 @@
-// This process as a service of systemd: the reports to its manager, and the signals that come from there.
+// This process as a service of systemd: reports to the service manager, and receives its signals.
 #pragma once
 
 #include <cstdint>
@@ -7,21 +7,22 @@
 
 namespace platform::own_service {
 
-// First of all, before any thread is made: one that has not blocked the manager's signals would end the process without a word.
-// A manager has started the process when NOTIFY_SOCKET is set. The variable is taken away, so that programs which this one
-// starts do not report in its place.
+// Prepares for a service manager, if the environment variable NOTIFY_SOCKET shows that there is one. Must be called before any
+// thread is created: the manager's signals are blocked here, and a thread that has not blocked them would let them end the
+// process without a report. Also removes the variable, so that programs that this process starts do not report in its place.
 void start();
 bool has_manager();
-// For the main thread of a process that is no service after all: the signals end it as they end any program.
+// Called by the main thread when the process does not run as a service after all. The signals then end the process as usual.
 void unblock_signals();
 
-// 0, or the system's error code when the manager's socket has no name that can be used.
+// Opens the connection to the manager. Returns 0 or the system's error code, for example when the name of the manager's socket
+// is invalid.
 int open();
-// Lines such as "READY=1". False when they did not leave within a second.
+// Sends lines such as "READY=1" to the manager. Returns False when they could not be sent within a second.
 bool report(std::string_view lines);
 
 enum class Signal : std::uint8_t { terminate, interrupt, quit, hang_up };
-// For one thread. Nothing once `end_waiting` has been called.
+// Waits for the next signal of the manager. Only one thread may call this. Returns nothing after `end_waiting` has been called.
 std::optional<Signal> wait_for_signal();
 void end_waiting();
 

@@ -16,7 +16,8 @@ namespace platform {
 
 namespace {
 
-// The program that reads the rules takes patterns, with "\" before a plain letter, and "%" with a letter.
+// Whether the path has no character with a special meaning in a tmpfiles.d rule: patterns, escapes with "\" and specifiers with
+// "%".
 bool is_plain(std::string_view path) {
     return std::ranges::none_of(path, [](unsigned char letter) {
         return letter < ' ' || letter == 0x7F ||

@@ -34,7 +34,7 @@ int systemctl(const std::vector<std::string>& words, const std::string& computer
     start.words = {"systemctl", "--no-ask-password", manager().of_user && computer.empty() ? "--user" : "--system"};
     if (!computer.empty()) start.words.push_back("--host=" + computer);
     start.words.insert(start.words.end(), words.begin(), words.end());
-    start.own_session = true; // another computer's password is not asked for on the terminal either
+    start.own_session = true; // without a terminal, SSH cannot ask for the other computer's password either
     start.streams.fill(ProgramStart::nowhere);
     if (output) start.sinks[0] = [=](std::span<const std::uint8_t> bytes) { output->append(bytes.begin(), bytes.end()); };
     ChildProcess program(std::move(start));
@@ -51,7 +51,8 @@ int command(std::vector<std::string> words, const Address& service, std::string*
     return systemctl(words, service.computer, output);
 }
 
-// `shown` has a line "KEY=VALUE" for each property, and a line end before the first.
+// Returns a property from the output of `systemctl show`, which has a line "KEY=VALUE" for each one. `shown` must begin with a
+// line end.
 std::string property(const std::string& shown, const std::string& key) {
     const std::size_t line = shown.find("\n" + key + "=");
     if (line == std::string::npos) return {};
@@ -62,7 +63,8 @@ std::string property(const std::string& shown, const std::string& key) {
 State state_of(const std::string& shown) {
     const std::string active = property(shown, "ActiveState");
     if (active == "active" || active == "reloading") return State::running;
-    // Between two tries: who waits for its start stops waiting, and a stop is still sent to it.
+    // In the state auto-restart, the service has ended and waits for its next start. It counts as `stop_pending`. Thus, a
+    // caller that waits for the start stops waiting, and a caller that wants to stop the service still sends the request.
     if (active == "deactivating" || property(shown, "SubState") == "auto-restart") return State::stop_pending;
     if (active == "activating" || !property(shown, "Job").empty()) return State::start_pending;
     return State::stopped;
@@ -83,11 +85,12 @@ int put_in_force(std::string_view name, std::string_view unit, bool automatic) {
     if (const int error = systemctl({"daemon-reload"})) return error;
     std::string shown = "\n";
     if (const int error = command({"show", "-p", "LoadState"}, {std::string(name)}, &shown)) return error;
-    if (property(shown, "LoadState") != "loaded") return EINVAL; // such a unit exists, and can never start
+    // systemd has found the unit file but cannot load it, so the service could never start.
+    if (property(shown, "LoadState") != "loaded") return EINVAL;
     return command({automatic ? "enable" : "disable"}, {std::string(name)});
 }
 
-// After a failure everything is as before.
+// Writes the unit file and loads it. After an error, everything is as before.
 int store(std::string_view name, const std::optional<std::string>& unit, const std::optional<std::string>& earlier,
           bool automatic) {
     if (!unit || !unit_file::is_name(name)) return EINVAL;
@@ -110,7 +113,7 @@ Facts query(const Address& service) {
     std::string shown = "\n";
     const int error = command({"show", "-p", "LoadState,ActiveState,SubState,Job,Description"}, service, &shown);
     if (error != 0) return {error == EINVAL ? EINVAL : ECONNREFUSED};
-    // Where it takes itself to be in a chroot, `systemctl` succeeds and shows nothing.
+    // When `systemctl` believes that it runs in a chroot, it succeeds but prints nothing.
     const std::string load_state = property(shown, "LoadState");
     if (load_state.empty()) return {ECONNREFUSED};
     if (load_state == "not-found") return {ENOENT};

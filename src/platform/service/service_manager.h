@@ -1,7 +1,7 @@
-// The services of this computer and of others, through `systemctl`. A service NAME is the unit NAME.service.
+// Controls the services of this computer and of others, with `systemctl`. The service NAME is the unit NAME.service.
 //
-// Operations give 0 or the system's error code: EINVAL for a name or text that unit_file.h refuses. Other computers are reached
-// over SSH, with the keys of this process's account.
+// The operations return 0 or the system's error code: EINVAL for a name or text that unit_file.h refuses. Other computers are
+// reached over SSH, with the keys of the account that runs this process.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@
 
 namespace platform::service_manager {
 
-// Tests name a manager of their own.
+// Tests use a manager of their own.
 struct Manager {
     std::string unit_directory = "/etc/systemd/system";
     bool of_user = false;
@@ -21,11 +21,11 @@ Manager& manager();
 
 struct Address {
     std::string name;
-    std::string computer{}; // empty: this one
+    std::string computer{}; // empty for this computer
     bool operator==(const Address&) const = default;
 };
 
-// In the numbering of the system.
+// The numbers are those that the control system uses.
 enum class State : std::uint8_t { unknown, stopped, start_pending, stop_pending, running };
 
 struct Facts {
@@ -35,15 +35,16 @@ struct Facts {
 };
 Facts query(const Address& service);
 
-// Neither waits.
+// `start` and `stop` do not wait until the service has started or stopped.
 int start(const Address& service);
 int stop(const Address& service);
 
-// The rest is for this computer. An automatic service starts with it. What the manager cannot load is EINVAL, and every failure
-// leaves all as it was.
+// The following operations work only on this computer. An automatic service starts with the computer. The result is EINVAL when
+// systemd cannot load the service. After an error, everything is as before.
 int install(std::string_view name, const unit_file::Service& service, bool automatic);
 
-// The other two touch only a unit whose file stands in the manager's directory; for any other they give ENOENT.
+// `reconfigure` and `remove` change only a service whose unit file is in the manager's directory. For other services, they
+// return ENOENT.
 bool has_own_file(std::string_view name);
 int reconfigure(std::string_view name, const unit_file::Service& service, bool automatic);
 int remove(std::string_view name);

@@ -1,4 +1,4 @@
-// Files by which other programs of the system are told what to do.
+// Writes configuration files that other programs of the operating system read.
 #pragma once
 
 #include <string>
@@ -6,7 +6,8 @@
 
 namespace platform {
 
-// Writes it aside first, so that nobody ever reads half of it. 0 or the system's error code; an earlier file then stays.
+// Writes a temporary file first and then renames it, so that nobody reads an incomplete file. Returns 0 or the system's error
+// code. After an error, an existing file is unchanged.
 int write_system_file(const std::string& path, std::string_view text);
 
 } // namespace platform

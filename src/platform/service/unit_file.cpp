@@ -17,7 +17,8 @@ bool fits_a_line(std::string_view text) {
     return std::ranges::none_of(text, is_control) && !text.substr(0, text.find_last_not_of(' ') + 1).ends_with('\\');
 }
 
-// The manager reads "%" in every setting; in a command also quotes and "\", and "$" in its arguments.
+// Escapes the characters that systemd interprets. These are "%" in every setting, also quotes and "\" in a command, and "$" in
+// the arguments of a command.
 std::string escaped(std::string_view text, std::string_view doubled, std::string_view after_backslash = {}) {
     std::string result;
     for (const char letter : text) {
@@ -28,10 +29,10 @@ std::string escaped(std::string_view text, std::string_view doubled, std::string
     return result;
 }
 
-// The manager refuses one with "..".
+// The path is normalised, because systemd refuses a directory with "..".
 std::string directory_of(const std::string& program) { return std::filesystem::path(program).lexically_normal().parent_path(); }
 
-// The lines that a service's texts decide, by section.
+// The lines that depend on a `Service`, for each section of the unit file.
 struct Settings {
     std::string unit;
     std::string service;
@@ -40,7 +41,8 @@ struct Settings {
 std::optional<Settings> settings_of(const Service& service, bool with_directory) {
     const std::vector<std::string> words = split_command_line(service.command_line);
     if (!fits_a_line(service.description) || !fits_a_line(service.command_line) || words.empty()) return std::nullopt;
-    // Other first letters would change the rights with which the program runs.
+    // systemd gives a special meaning to some characters before the path. They could change the rights with which the program
+    // runs.
     const std::string program = native_path(words[0]);
     if (!program.starts_with('/')) return std::nullopt;
 
@@ -51,7 +53,7 @@ std::optional<Settings> settings_of(const Service& service, bool with_directory)
                     "Type=notify\nExecStart=" + command + "\n" + directory};
 }
 
-// With its end, and with the lines that continue it.
+// Removes the first line from the text and returns it, with its line end and with the lines that continue it.
 std::string_view take_line(std::string_view& text) {
     std::size_t end = text.find('\n');
     const bool comment = text.starts_with('#') || text.starts_with(';');
@@ -66,7 +68,7 @@ std::string_view first_word(std::string_view line) {
     return line.substr(0, line.find_first_of(" \t\r\n="));
 }
 
-// Of the last line that sets it.
+// Returns the value that the last line with this key sets.
 std::string value_of(std::string_view unit, std::string_view key) {
     std::string_view value;
     while (!unit.empty()) {
@@ -76,7 +78,8 @@ std::string value_of(std::string_view unit, std::string_view key) {
     return std::string(value.substr(0, value.find_last_not_of(" \t\r\n") + 1));
 }
 
-// One that an operator has chosen holds the service's files, and must not follow the program.
+// Whether an operator has chosen the working directory. The service has its files there, so the directory must stay the same
+// when the program changes.
 bool has_own_directory(std::string_view unit) {
     const std::string directory = value_of(unit, "WorkingDirectory");
     const std::vector<std::string> command = split_command_line(value_of(unit, "ExecStart"));

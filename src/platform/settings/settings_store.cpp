@@ -22,10 +22,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Two changes of a file within a step of the system's clock give it the same times.
+// In nanoseconds. Two changes of a file within one step of the system's clock have the same time stamps, so a file that has
+// changed less than this time ago may change again without a new stamp.
 constexpr std::int64_t clock_step_limit = 100'000'000;
 
-// A writer takes milliseconds. One that holds the lock for longer has been stopped, and must not stop this process, too.
+// A change takes milliseconds. A process that holds the lock for longer is stopped or hangs, and must not make this process
+// wait for ever.
 constexpr auto lock_limit = 5s;
 
 std::int64_t nanoseconds(const timespec& time) { return std::int64_t{time.tv_sec} * 1'000'000'000 + time.tv_nsec; }
@@ -49,7 +51,8 @@ std::string cannot_be_read(const std::string& path, int error) {
     return "Settings file " + path + " cannot be read: " + std::generic_category().message(error) + ". ";
 }
 
-// The lock lives as long as the descriptor. Its file stays: who deletes it may part two writers that wait for it.
+// Locks the file until the descriptor is closed. The lock file is never deleted: if it were, two waiting processes could lock
+// two different files and write at the same time.
 int lock(const std::string& path, Descriptor& file) {
     file = Descriptor(::open(path.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0666));
     if (!file) return errno;
@@ -61,7 +64,7 @@ int lock(const std::string& path, Descriptor& file) {
     return 0;
 }
 
-// Whoever could use the old file can use the new one.
+// Gives the new file the owner, group and access rights of the old one.
 int keep_owner_and_rights(const Descriptor& file, const std::string& old) {
     struct stat status {};
     if (::stat(old.c_str(), &status) != 0) return errno == ENOENT ? 0 : errno;
@@ -72,18 +75,18 @@ int keep_owner_and_rights(const Descriptor& file, const std::string& old) {
 
 int replace(const std::string& path, std::string_view text) {
     const std::string aside = path + ".new";
-    ::unlink(aside.c_str()); // left by a process that was ended
+    ::unlink(aside.c_str()); // an earlier process may have been killed before the renaming
     const Descriptor file(::open(aside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
     if (!file) return errno;
     int error = keep_owner_and_rights(file, path);
-    // Without the wait for the disk a power failure may leave the new name without its content.
+    // Without `fsync`, the file could be empty after a power failure.
     if (error == 0 && !(write_all(file.number(), text) && ::fsync(file.number()) == 0)) error = errno;
     if (error == 0 && ::rename(aside.c_str(), path.c_str()) != 0) error = errno;
     if (error != 0) ::unlink(aside.c_str());
     return error;
 }
 
-// The file itself where the path is a link to it.
+// Returns the path of the real file when `path` is a symbolic link.
 std::string without_links(const std::string& path) {
     const std::unique_ptr<char, decltype(&std::free)> real(::realpath(path.c_str(), nullptr), &std::free);
     return real ? real.get() : path;

@@ -1,7 +1,7 @@
-// The settings of the installation, kept in one text file (see `settings_text.h`).
+// The settings of the installation. They are in one text file, whose format is described in `settings_text.h`.
 //
-// Any number of threads and processes may use the file at once. Changes wait for each other, and each replaces the file as a
-// whole: readers, and whoever comes after a fault, always find a complete one.
+// Any number of threads and processes may use the file at the same time. Only one of them changes it at a time, and each change
+// replaces the whole file. Therefore, a reader always finds a complete file, even after a crash.
 #pragma once
 
 #include <array>
@@ -21,43 +21,46 @@ class SettingsStore {
 public:
     explicit SettingsStore(std::string file) : file_(std::move(file)) {}
 
-    // The tree as it is now: empty when there is no file, null when there is one that cannot be read. A file that has been read
-    // before and is lost, because it has gone or nobody may read it any more, or because this process has no descriptor left,
-    // takes nothing away: the last tree stays. The file is read again only after a change.
+    // Returns the current settings. They are empty when there is no file, and null when there is a file that cannot be read. If
+    // the file was read before but can no longer be read (because it was deleted, its access rights have changed, or this
+    // process has no free descriptors), the last settings remain valid. The file is read again only after it has changed.
     std::shared_ptr<const SettingsKey> read();
-    // Gets a sentence each time the file is lost. To be set before there is a second thread. It may read settings.
+    // Sets a function that gets a warning text each time the file can no longer be read. Must be called before a second thread
+    // exists. The function may read settings.
     void on_loss(std::function<void(const std::string&)> warn) { warn_of_loss_ = std::move(warn); }
 
-    // Changes the text of the file; nothing is written when `edit` does not give 0. The result is that of `edit`, or the
-    // system's error code when the file has stayed as it was, as one does that this process may not read and write. The first
-    // change makes the file, but a lost one is not made anew: nearly all settings would be missing in it.
+    // Changes the text of the file with `edit`. If `edit` does not return 0, nothing is written. Returns the result of `edit`,
+    // or the system's error code if the file could not be changed. This process must be able to read and write the file. The
+    // first change creates the file. But if the file was read before and has disappeared, it is not created again, because
+    // nearly all settings would be missing in it.
     int change(const std::function<int(SettingsText&)>& edit);
 
-    // For the operator: a sentence on a file that cannot be read, or one for each of its mistakes, with the file's name.
+    // Returns warnings for the operator: one if the file cannot be read, otherwise one for each mistake in it. Each has the
+    // name of the file.
     std::vector<std::string> warnings();
 
     std::string file();
-    // Another file from now on.
+    // Uses another file from now on.
     void use_file(std::string file);
 
 private:
-    // Tells one state of a file from another.
+    // Identifies a state of the file: its size, times, owner and so on.
     using Stamp = std::array<std::int64_t, 8>;
     static Stamp stamp_of(const std::string& file);
 
-    std::mutex lock_; // of what follows
+    std::mutex lock_; // guards the members below
     std::string file_;
     std::shared_ptr<const SettingsKey> tree_;
-    bool has_file_ = false; // `tree_` is what a file said
+    bool has_file_ = false; // `tree_` was read from an existing file
     bool is_lost_ = false;
     Stamp stamp_{};        // of the file when `tree_` was read
-    bool settled_ = false; // whatever changes the file now gives it another stamp
+    bool settled_ = false; // any later change of the file is certain to give it a different stamp
 
     std::function<void(const std::string&)> warn_of_loss_ = [](const std::string&) {};
 };
 
-// The store of this process. Its file is the one that the environment variable QUILLON_SETTINGS names at the first use, else
-// "quillon.settings" in the directory of the executable.
+// The settings of this process. The environment variable QUILLON_SETTINGS can name the file; it is read at the first use.
+// Without the variable, the file is "quillon.settings" in the directory of the executable.
 SettingsStore& settings();
 
 } // namespace platform

@@ -26,7 +26,7 @@ std::string_view content_of(std::string_view line) {
 
 bool is_comment(std::string_view content) { return content.empty() || content[0] == '#' || content[0] == ';'; }
 
-// The names of a path; doubled separators and one at the end do not count.
+// Splits a path into the names of its keys. Repeated separators and a separator at the end are ignored.
 std::vector<std::string> names_of(std::string_view path) {
     std::vector<std::string> names;
     for (const auto name : std::views::split(path, '\\')) {
@@ -115,7 +115,8 @@ SettingsText::Line SettingsText::read_line(std::string_view text) {
     text = content_of(text);
     if (is_comment(text)) return line;
     if (text[0] == '[') {
-        // Without its bracket it is a key that nobody can name: the values below it do not belong to the key before it.
+        // A line without the closing bracket is a key with an empty path. Thus, the values below it do not go to the previous
+        // key by mistake.
         const auto end = text.rfind(']');
         line.kind = Line::Kind::KEY;
         if (end != std::string_view::npos) line.path = clean_path(text.substr(1, end - 1));
@@ -206,7 +207,7 @@ int SettingsText::write(std::string_view key, const Setting& value) {
     if (!reads_back || value.data.index() == 0 || breaks_line(line.text) || path.empty() || breaks_line(path)) return EINVAL;
 
     line.folded_key = fold_case(path);
-    std::size_t place = 0; // behind the last line of the key
+    std::size_t place = 0; // the line after the last line of the key
     for (std::size_t i = 0; i < lines_.size(); ++i) {
         Line& old = lines_[i];
         if (old.kind == Line::Kind::OTHER || old.folded_key != line.folded_key) continue;
@@ -265,7 +266,7 @@ int SettingsText::delete_key(std::string_view key, bool with_sub_keys) {
     std::erase_if(lines_, [&](const Line& line) {
         return line.kind != Line::Kind::OTHER && (line.folded_key == folded || is_below(line.folded_key, folded));
     });
-    // The key above may have existed only through this one.
+    // If no other line names the key above, it would disappear, too. So it gets a line of its own.
     if (const auto end = path.rfind('\\'); end != std::string::npos) create_key(path.substr(0, end));
     return 0;
 }

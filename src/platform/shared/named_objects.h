@@ -1,7 +1,7 @@
-// Events and mutexes, and the names by which they are met.
+// Mutexes with names, and the access rights of named events.
 //
-// A named object lives as long as somebody holds it. All processes of the computer meet an event by its name (see
-// shared_objects.h); the names of mutexes end at this process.
+// A named object exists as long as somebody holds it. A named event is visible to all processes of the computer (see
+// shared_objects.h), a named mutex only inside this process.
 #pragma once
 
 #include <memory>
@@ -13,7 +13,7 @@
 
 namespace platform {
 
-// A lock that its owner may take again. When a thread ends while it holds the mutex, the next one gets it.
+// A recursive mutex. When a thread ends while it holds the mutex, the next waiting thread gets it.
 class Mutex {
 public:
     Mutex();
@@ -32,11 +32,11 @@ private:
 // Who may open a named event.
 enum class EventAccess : std::uint8_t { OWN_ACCOUNT, SHARED_OBJECTS };
 
-// Whether a mutex has the name, which an event then cannot have.
+// Whether a mutex has this name. An event cannot have the name of a mutex.
 bool is_named_mutex(std::string_view name);
 
 struct NamedMutex {
-    std::shared_ptr<Mutex> mutex; // null when an event has the name
+    std::shared_ptr<Mutex> mutex; // null when an event already has the name
     bool existed = false;
 };
 NamedMutex create_named_mutex(std::string_view name);

@@ -1,4 +1,4 @@
-// Who may use the named objects (shared memory, events, mutexes) that the system's processes share on a computer.
+// The access rights of the named objects (shared memory, events, mutexes) that the processes of one computer share.
 #pragma once
 
 #include <sys/types.h>
@@ -11,7 +11,7 @@ struct Attributes {
     gid_t group;
 };
 
-// Every creator of a shared object passes these: the process's own account and group, and nobody else, may read and write.
+// All shared objects are created with these rights: only the account and the group of this process may read and write them.
 inline Attributes Shared_Attributes() { return {0660, getegid()}; }
 
 } // namespace security_attributes

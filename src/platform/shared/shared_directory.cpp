@@ -28,7 +28,7 @@ constexpr int always = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
 
 std::atomic<DirectoryReporter> directory_reporter = nullptr;
 
-// True at the first call with this text.
+// Returns True only at the first call with this text.
 bool first_time(std::string occasion) {
     static auto& lock = *new std::mutex;
     static auto& seen = *new std::set<std::string>;
@@ -39,7 +39,7 @@ bool first_time(std::string occasion) {
 std::string chosen_path() {
     const char* const chosen = std::getenv("QUILLON_SHARED_DIR");
     std::string path = chosen && *chosen ? chosen : "/dev/shm/norda";
-    // With such an end the system would follow a symbolic link.
+    // If the path ended with "/" or "/.", the system would follow a symbolic link in spite of O_NOFOLLOW.
     while (path.size() > 1 && (path.ends_with('/') || path.ends_with("/."))) path.pop_back();
     return path;
 }
@@ -57,7 +57,8 @@ bool is_own_group(gid_t group) {
     return group == getegid() || std::ranges::find(groups, group) != groups.end();
 }
 
-// Whoever can write there can pose as the kernel.
+// Returns the reason why the directory is not safe, or an empty text. A program that can write to the directory could pretend
+// to be the kernel.
 std::string_view objection_to(const struct stat& directory) {
     if ((directory.st_mode & S_IWOTH) != 0) return "everybody may write to it";
     if (directory.st_uid != 0 && directory.st_uid != geteuid() && !is_own_group(directory.st_gid)) {
@@ -66,7 +67,7 @@ std::string_view objection_to(const struct stat& directory) {
     return {};
 }
 
-// 0, also when it is there already, or the system's code.
+// Returns 0 when the directory exists or has been created, otherwise the system's error code.
 int make_directory(const std::string& path) {
     constexpr mode_t mode = S_ISGID | S_IRWXU | S_IRWXG;
     if (mkdir(path.c_str(), mode) != 0) return errno == EEXIST ? 0 : errno;
@@ -114,12 +115,13 @@ SharedDirectory::SharedDirectory() : path_(chosen_path()) {
 
 SharedDirectory::SharedDirectory(std::string path) : path_(std::move(path)) { enter(); }
 
-// Not left to the closing: a program that is just being started has a copy of the descriptor.
+// Releases the lock explicitly. Closing the descriptor is not enough if a program is just being started, because the new
+// process has a copy of the descriptor for a short time.
 SharedDirectory::~SharedDirectory() {
     if (error_ == 0) lock(directory_, LOCK_UN);
 }
 
-// Why not, when it has failed.
+// Opens, checks and locks the directory. Returns the reason when this fails.
 std::string SharedDirectory::enter() {
     struct stat status {};
     directory_ = Descriptor(::open(path_.c_str(), O_RDONLY | O_DIRECTORY | always));
@@ -160,20 +162,22 @@ SharedDirectory::File SharedDirectory::open(const std::string& name, int access)
 SharedDirectory::File SharedDirectory::create(const std::string& name, mode_t mode) const {
     if (error_ != 0) return {{}, error_};
     if (mknodat(directory_.number(), name.c_str(), (is_mapping(name) ? S_IFREG : S_IFIFO) | mode, 0) != 0) return {{}, errno};
-    // The mode holds whatever the umask is.
+    // `mknodat` applies the umask to the mode, so the mode is set again here.
     Descriptor file(openat(directory_.number(), name.c_str(), O_RDWR | always));
     if (!file || fchmod(file.number(), mode) != 0) {
         const int error = errno;
         unlinkat(directory_.number(), name.c_str(), 0);
         return {{}, error};
     }
-    // An account outside the directory's group cannot give its files away, and needs not.
+    // The file gets the group of the directory. An account that does not belong to this group cannot do this, and does not need
+    // it.
     [[maybe_unused]] const int given = fchown(file.number(), static_cast<uid_t>(-1), group_);
     return {std::move(file), 0};
 }
 
 void SharedDirectory::let_go(const std::string& name, const Descriptor& file) const {
-    // Not left to the closing either: a view keeps the descriptor's lock.
+    // Releases the lock explicitly. Closing the descriptor is not enough if the file is still mapped into memory, because the
+    // mapping keeps the lock.
     lock(file, LOCK_UN);
     open(name, O_RDONLY);
 }

@@ -1,8 +1,8 @@
-// The directory of the named objects, and which of its files count. Only for shared_objects.cpp.
+// The directory in which the named objects are files. Only shared_objects.cpp uses it.
 //
-// Every holder of an object keeps a shared `flock` on its file, and the system drops that when the holder ends. A file that
-// nobody holds is stale: it is removed by whoever comes across it. Nobody looks at a file without the exclusive lock on the
-// directory, so none is met half made or half removed.
+// Every process that uses an object holds a shared `flock` on its file. The operating system releases this lock when the
+// process ends. A file without a lock is stale, and the next process that opens it deletes it. Every access to the files
+// requires the exclusive lock on the directory. Therefore, no process can see a file that is only half created or half removed.
 #pragma once
 
 #include <string>
@@ -21,17 +21,17 @@ inline constexpr std::string_view alive_suffix = ".alive";
 
 std::string object_file_name(std::string_view name, std::string_view suffix);
 
-// Has the directory to itself as long as it lives.
+// Holds the exclusive lock on the directory as long as this object lives.
 class SharedDirectory {
 public:
     struct File {
-        Descriptor descriptor; // none after a failure
+        Descriptor descriptor; // no descriptor after an error
         int code = 0;
     };
 
-    // The process's directory, which is made when it is missing. At the first time all its stale files go.
+    // Opens the directory of this process, and creates it if it does not exist. The first call also deletes all stale files.
     SharedDirectory();
-    // The one in which a file has been met, if it is still there.
+    // Opens the directory with this path, in which a file was opened before. Does not create it.
     explicit SharedDirectory(std::string path);
     ~SharedDirectory();
     SharedDirectory(const SharedDirectory&) = delete;
@@ -39,11 +39,11 @@ public:
 
     const std::string& path() const { return path_; }
 
-    // A file that somebody holds, opened with O_RDONLY or O_RDWR; the caller is no holder yet.
+    // Opens a file that somebody holds. `access` is O_RDONLY or O_RDWR. The caller does not hold the file yet.
     File open(const std::string& name, int access) const;
-    // A new, empty file or FIFO, opened for reading and writing.
+    // Creates an empty file or a FIFO, and opens it for reading and writing.
     File create(const std::string& name, mode_t mode) const;
-    // Ends the caller's hold, and removes the file when it was the last one.
+    // Releases the caller's lock on the file. Deletes the file if nobody else holds it.
     void let_go(const std::string& name, const Descriptor& file) const;
 
 private:

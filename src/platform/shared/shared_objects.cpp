@@ -23,7 +23,8 @@ namespace {
 
 using File = SharedDirectory::File;
 
-// Makes the caller a holder. The object must not be destroyed while the directory is locked.
+// Makes the caller a holder of the file and returns the object. The object must not be destroyed while the directory is locked,
+// because its destructor locks the directory, too.
 template <class Object>
 Obtained<Object> hold(const SharedDirectory& directory, std::string name, File file, int code, auto... arguments) {
     if (!file.descriptor) return {nullptr, file.code};
@@ -43,7 +44,8 @@ Obtained<SharedEvent> find_event(const SharedDirectory& directory, std::string_v
     return {nullptr, missing_object};
 }
 
-// Empties a FIFO in one step, so that of two threads only one finds something. False when it was empty or the call has failed.
+// Empties a FIFO in one step, so that only one of two threads finds bytes in it. Returns False when it was empty or when the
+// call has failed.
 bool drain(int fifo) {
     std::array<std::uint8_t, 65'536> bytes;
     ssize_t count = 0;
@@ -62,7 +64,8 @@ Woken first_ready(std::span<pollfd> entries, const Deadline& deadline) {
     if (first == entries.end()) return {Woken::By::TIME};
     if ((first->revents & POLLNVAL) != 0) return {Woken::By::FAILURE};
 
-    // The system looks at one entry after the other: an earlier one may have been set behind its back, and before this one.
+    // `poll` checks the entries one after another. An earlier entry may have been signalled just after its check, and still
+    // before the entry that was found. Therefore, the earlier entries are checked again.
     const auto index = static_cast<std::size_t>(first - entries.begin());
     if (index == 0) return {Woken::By::ENTRY, 0};
     const Woken earlier = first_ready(entries.first(index), std::chrono::steady_clock::time_point{});
@@ -90,7 +93,8 @@ Obtained<Mapping> Mapping::create(std::string_view name, std::size_t size) {
     }
     File file = directory.create(file_name, security_attributes::Shared_Attributes().mode);
     if (!file.descriptor) return {nullptr, file.code};
-    // A full file system shows here, and not as a signal at the first use of a page.
+    // If the file system is full, this call reports it. Otherwise, the first access to a page would end the process with a
+    // signal.
     if (const int error = posix_fallocate(file.descriptor.number(), 0, static_cast<off_t>(size))) {
         directory.let_go(file_name, file.descriptor);
         return {nullptr, error};
@@ -149,7 +153,8 @@ Obtained<SharedEvent> SharedEvent::open(std::string_view name) { return find_eve
 
 int SharedEvent::set() const {
     constexpr std::uint8_t byte = 1;
-    return ::write(file_.number(), &byte, 1) == 1 || errno == EAGAIN ? 0 : errno; // a full one is set
+    // EAGAIN means that the FIFO is full, so the event is already set.
+    return ::write(file_.number(), &byte, 1) == 1 || errno == EAGAIN ? 0 : errno;
 }
 
 int SharedEvent::reset() const { return drain(file_.number()) || errno == EAGAIN ? 0 : errno; }
@@ -168,8 +173,9 @@ Obtained<AliveMutex> AliveMutex::create(std::string_view name) {
                             0);
 }
 
-// A FIFO that is opened after its writer has gone never reports the hang-up. But the writer's lock goes first, and is looked at
-// after the opening.
+// If a FIFO is opened after its writer has closed it, `poll` never reports the end of the writer. This cannot happen here: when
+// a process ends, its lock is released before its FIFO is closed, and `SharedDirectory::open` checks the lock after it has
+// opened the FIFO.
 Obtained<Peer> Peer::of_alive_mutex(std::string_view name) {
     File file = SharedDirectory().open(object_file_name(name, alive_suffix), O_RDONLY);
     return {file.descriptor ? std::make_unique<Peer>(std::move(file.descriptor)) : nullptr, file.code};

@@ -1,14 +1,15 @@
-// Objects that the processes of one computer meet by their names: shared memory, events, and the sign that a process lives.
+// Objects that the processes of one computer share by name: shared memory, events, and a sign that a process is alive.
 //
-// They are files in one directory, so that any program can take part: the one that QUILLON_SHARED_DIR names, else
-// /dev/shm/norda. docs/architecture.md has the rules that every such program must keep.
+// The objects are files in one directory, so that any program can use them. The environment variable QUILLON_SHARED_DIR names
+// the directory; the default is /dev/shm/norda. docs/architecture.md has the rules that every such program must follow.
 //
 //     file := name suffix     "%", "/", "\" and bytes below 0x20 of the name as "%" and two upper-case hexadecimal digits
-//     .map                    a file of the mapping's size
-//     .auto, .manual          a FIFO; the event is set while it holds bytes
-//     .alive                  a FIFO that its process alone has open for writing
+//     .map                    shared memory: a file of this size
+//     .auto, .manual          an event: a FIFO; the event is set while the FIFO holds bytes
+//     .alive                  a sign of life: a FIFO that only its process has open for writing
 //
-// An object exists while somebody holds it, however its holders end. Failures are numbers: the two below, else the system's.
+// An object exists as long as a process holds it, even if processes crash. Error codes are the two numbers below and the
+// system's error codes.
 #pragma once
 
 #include <chrono>
@@ -30,21 +31,23 @@ namespace platform {
 inline constexpr int missing_object = 2;
 inline constexpr int existing_object = 183;
 
-// Is told, once, that the directory cannot be made or is open to strangers. Every use of an object fails then.
+// Sets a function that is called once if the directory cannot be created or is not safe. In this case, all operations on shared
+// objects fail.
 using DirectoryReporter = void (*)(std::string_view directory, std::string_view reason);
 void set_directory_reporter(DirectoryReporter reporter);
 
-// What creating or opening has come to. Creating gives the object that has the name already, and `existing_object` with it.
+// The result of creating or opening an object. If an object with the name already exists, creating returns that object and the
+// code `existing_object`.
 template <class Object>
 struct Obtained {
     std::unique_ptr<Object> object;
     int code = 0;
 };
 
-// A share in the life of a file: the last one removes it.
+// Holds a file of the directory. The file is deleted when its last holder in any process releases it.
 class HeldFile {
 public:
-    HeldFile() = default; // none
+    HeldFile() = default; // holds no file
     HeldFile(Descriptor file, std::string directory, std::string name);
     HeldFile(HeldFile&&) noexcept = default;
     ~HeldFile();
@@ -60,7 +63,7 @@ private:
 
 // --- shared memory
 
-// Stays valid after its mapping is closed.
+// A part of a shared memory, mapped into this process. It stays valid after the `Mapping` is destroyed.
 class View {
 public:
     explicit View(std::span<std::uint8_t> bytes) : bytes_(bytes) {}
@@ -76,45 +79,45 @@ private:
 
 class Mapping {
 public:
-    // New memory is all zeros, and has been allocated: using it cannot fail.
+    // Creates shared memory that is filled with zeros. The memory is allocated at once, so using it cannot fail later.
     static Obtained<Mapping> create(std::string_view name, std::size_t size);
     static Obtained<Mapping> open(std::string_view name);
     explicit Mapping(HeldFile file) : file_(std::move(file)) {}
 
-    // Fails for bytes beyond the end. The offset is a multiple of the size of a page.
+    // Fails if the part goes beyond the end of the memory. The offset must be a multiple of the page size.
     Obtained<View> map(std::size_t size, std::int64_t offset) const;
 
 private:
     HeldFile file_;
 };
 
-// --- what can be waited for
+// --- waiting for events and for the end of processes
 
 class Waitable {
 public:
     virtual ~Waitable() = default;
     virtual int descriptor() const = 0;
-    // Takes the signal that a wait has seen. False when another waiter was quicker.
+    // Takes the signal after a wait has seen it. Returns False when another waiting thread has taken it first.
     virtual bool take() const { return true; }
 };
 
 struct Woken {
     enum class By : std::uint8_t { ENTRY, TIME, FAILURE } by;
-    std::size_t index = 0; // of the entry
+    std::size_t index = 0; // the index of the signalled entry
 };
-// Waits until an entry of a short list is signalled. One that was signalled before a later one always wins. A null entry is a
-// failure. Without a time-out: for ever.
+// Waits until one entry of a short list is signalled. If several are signalled, the first one in the list wins, provided that
+// it was signalled before the others. A null entry is an error. Without a timeout, the call waits for ever.
 Woken wait_for_first(std::initializer_list<const Waitable*> list, std::optional<std::chrono::milliseconds> timeout = {});
 
 class SharedEvent final : public Waitable {
 public:
-    // An event that has the name already keeps its state and its reset kind.
+    // If an event with this name already exists, its state and its kind of reset do not change.
     static Obtained<SharedEvent> create(std::string_view name, EventState initial, EventReset reset,
                                         EventAccess access = EventAccess::SHARED_OBJECTS);
     static Obtained<SharedEvent> open(std::string_view name);
     SharedEvent(HeldFile file, EventReset reset) : file_(std::move(file)), reset_(reset) {}
 
-    // From any thread; 0 or the system's code.
+    // Any thread may call `set` and `reset`. They return 0 or the system's error code.
     int set() const;
     int reset() const;
 
@@ -126,10 +129,11 @@ private:
     const EventReset reset_;
 };
 
-// Tells others that this process lives, for as long as it is kept, whichever thread has made it.
+// Shows to other processes that this process is alive, as long as this object exists. It does not depend on the thread that
+// created it.
 class AliveMutex {
 public:
-    // A name that another process has is a failure.
+    // Fails when another process uses this name.
     static Obtained<AliveMutex> create(std::string_view name);
     explicit AliveMutex(HeldFile file) : file_(std::move(file)) {}
 
@@ -137,7 +141,8 @@ private:
     HeldFile file_;
 };
 
-// Signalled, for good, once another process has ended. One that has ended before is missing.
+// Another process. It becomes signalled when that process ends, and stays signalled. If the process has already ended, creating
+// a `Peer` returns `missing_object`.
 class Peer final : public Waitable {
 public:
     static Obtained<Peer> of_alive_mutex(std::string_view name);
@@ -150,7 +155,7 @@ private:
     Descriptor sign_;
 };
 
-// What `Peer::of_process` takes from this process.
+// The id by which other processes find this process with `Peer::of_process`.
 std::int32_t own_process_id();
 
 } // namespace platform

@@ -21,7 +21,8 @@ namespace {
 
 Descriptor open_again(int descriptor) {
     unsigned int number = 0;
-    if (::ioctl(descriptor, TIOCGPTN, &number) == 0) return {}; // the master of a pseudo-terminal: that would make a new one
+    // For the master of a pseudo-terminal, opening it again would create a new pseudo-terminal.
+    if (::ioctl(descriptor, TIOCGPTN, &number) == 0) return {};
     const std::string path = "/proc/self/fd/" + std::to_string(descriptor);
     return Descriptor(::open(path.c_str(), O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
 }
@@ -43,19 +44,20 @@ void ImpatientOutput::look_at_target() {
     lines_left_out_ = 0;
 }
 
-// Also when a write would fail.
+// Whether a write would not block. This is also True when a write would fail.
 bool ImpatientOutput::has_room(std::chrono::milliseconds limit) const {
     pollfd entry{descriptor_, POLLOUT, 0};
     return ::poll(&entry, 1, static_cast<int>(limit.count())) > 0;
 }
 
-// A pipe has room only when a whole page has been read: until then this is what shows a reader's progress.
+// Returns the number of unread bytes in a pipe. `poll` reports room in a pipe only after a whole page has been read. Until
+// then, only this number shows that the reader makes progress.
 int ImpatientOutput::unread() const {
     int count = 0;
     return kind_ == Kind::PIPE && ::ioctl(descriptor_, FIONREAD, &count) == 0 ? count : 0;
 }
 
-// Takes off what is written or lost. False when there is no room.
+// Removes from `bytes` what was written, or everything after an error. Returns False when there is no room.
 bool ImpatientOutput::write_some(std::string_view& bytes) const {
     ssize_t written = 0;
     if (kind_ == Kind::FILE) {
@@ -65,7 +67,7 @@ bool ImpatientOutput::write_some(std::string_view& bytes) const {
     } else if (non_blocking_) {
         written = ::write(non_blocking_.number(), bytes.data(), bytes.size());
     } else if (has_room(0ms)) {
-        // Safe for a pipe. A terminal may have less room than that, and then this waits.
+        // A pipe always has room for PIPE_BUF bytes here. A terminal may have less room, and then this call waits.
         written = ::write(descriptor_, bytes.data(), std::min<std::size_t>(bytes.size(), PIPE_BUF));
     }
     if (written == 0 || (written < 0 && (errno == EAGAIN || errno == EINTR))) return false;
@@ -73,7 +75,7 @@ bool ImpatientOutput::write_some(std::string_view& bytes) const {
     return true;
 }
 
-// False when the patience is over; `bytes` is then what is left.
+// Returns False when the reader has made no progress for too long. `bytes` then has the rest.
 bool ImpatientOutput::write_patiently(std::string_view& bytes) const {
     while (!bytes.empty()) {
         if (write_some(bytes)) continue;
@@ -91,7 +93,7 @@ bool ImpatientOutput::write_patiently(std::string_view& bytes) const {
 
 bool ImpatientOutput::resume() {
     if (!has_room(0ms)) return false;
-    // On a terminal, what was cut short may have begun a colour.
+    // The last line on a terminal may have been cut after the start of a colour, so the colour is reset.
     const std::string notice =
         (kind_ == Kind::TERMINAL ? "\033[0m\r\n" : "\r\n") + std::to_string(lines_left_out_) + " lines were not shown.\r\n";
     std::string_view rest = notice;

@@ -1,7 +1,8 @@
-// An output whose reader cannot stop the writer by standing still: a pager, Ctrl-S, a terminal session that is dead.
+// An output that does not block the process when its reader stops reading, for example a pager, a terminal after Ctrl-S, or a
+// dead terminal session.
 //
-// A write waits only as long as the reader makes progress. After that, lines are left out without any waiting. The first write
-// that finds room again is preceded by a line end and "N lines were not shown."
+// A write waits only as long as the reader makes progress. After that, lines are discarded without waiting. When the output has
+// room again, the next write first prints "N lines were not shown."
 #pragma once
 
 #include <chrono>
@@ -13,14 +14,15 @@
 
 namespace platform {
 
-// For one thread at a time.
+// Only one thread may use it at a time.
 class ImpatientOutput {
 public:
-    // The descriptor stays the caller's, and stays as it is: the shell and other programs share it.
+    // Does not take ownership of the descriptor, and does not make it non-blocking, because the shell and other programs share
+    // it.
     explicit ImpatientOutput(int descriptor, std::chrono::milliseconds patience = std::chrono::seconds(1))
         : descriptor_(descriptor), patience_(patience) {}
 
-    // In one system call when the other side takes the bytes so. What fails is lost.
+    // Writes the bytes in a single system call if the system accepts them all at once. Bytes that cannot be written are lost.
     void write(std::string_view bytes);
 
 private:
@@ -36,11 +38,11 @@ private:
     const int descriptor_;
     const std::chrono::milliseconds patience_;
 
-    // What the descriptor leads to.
+    // Identifies the file to which the descriptor leads.
     std::uint64_t device_ = 0;
     std::uint64_t node_ = 0;
     Kind kind_ = Kind::FILE;
-    Descriptor non_blocking_; // a second opening of a pipe or terminal, where that is allowed
+    Descriptor non_blocking_; // a second descriptor for a pipe or terminal, if the system allows to open it again
 
     bool stalled_ = false;
     std::uint64_t lines_left_out_ = 0;

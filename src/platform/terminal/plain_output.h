@@ -1,4 +1,4 @@
-// Output for code that may not allocate: the heaps, and whatever else runs below `operator new`.
+// Output for code that must not allocate memory: the heaps, and everything else below `operator new`.
 #pragma once
 
 #include <array>
@@ -7,18 +7,20 @@
 
 namespace platform {
 
-// To the standard error output, at once. What cannot be written is lost.
+// Writes to standard error without a buffer. Text that cannot be written is lost.
 void write_error(std::string_view text) noexcept;
 
-// A file that is written from its beginning. It needs no constructor to have run, and is closed only by `close`.
+// Writes a file from its beginning. An object with static storage can be used before any constructor has run. The file is
+// closed only by `close`, because there is no destructor.
 class PlainFile {
 public:
-    // Replaces a file of this name, which has the operating system's form. 0, or the system's error code.
+    // Creates the file; an existing file is replaced. `path` is in the operating system's form. Returns 0 or the system's error
+    // code.
     int create(const char* path) noexcept;
     bool is_open() const noexcept { return open_; }
 
-    // Bytes wait inside until the room is full. Those of one call are never parted, so the file of a process that is killed
-    // ends behind such a piece. What cannot be written is lost.
+    // Bytes stay in a buffer until it is full. The bytes of one call are never split. Therefore, if the process is killed, the
+    // file ends with the complete bytes of a call. Bytes that cannot be written are lost.
     void write(std::string_view bytes) noexcept;
     void close() noexcept;
 

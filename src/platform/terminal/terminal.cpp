@@ -35,7 +35,8 @@ void set_terminal_title(int descriptor, std::string_view title) {
     std::string sequence = "\033]0;";
     for (std::size_t i = 0; i < title.size(); ++i) {
         const auto byte = static_cast<unsigned char>(title[i]);
-        // U+0080 to U+009F, which end or begin sequences as well, are C2 and one more byte.
+        // The characters U+0080 to U+009F can also begin or end an escape sequence. In UTF-8, they are the byte C2 and one more
+        // byte.
         const bool two_byte_control = byte == 0xC2 && i + 1 < title.size() && static_cast<unsigned char>(title[i + 1]) < 0xA0;
         if (two_byte_control) {
             ++i;
@@ -56,7 +57,7 @@ bool ring_bell(int descriptor) {
 bool leave_terminal() {
     const Descriptor terminal(::open("/dev/tty", O_RDWR | O_CLOEXEC));
     if (!terminal) return false;
-    // When the first process of a session leaves, the system sends it a hang-up.
+    // When the first process of a session gives up its terminal, the system sends it SIGHUP.
     struct sigaction ignored {};
     struct sigaction usual {};
     ignored.sa_handler = SIG_IGN;
@@ -67,7 +68,8 @@ bool leave_terminal() {
 }
 
 void write_output(int descriptor, std::string_view bytes) {
-    // Never destroyed: lines may still be written while the process ends, also by the report of a fault in here.
+    // Never destroyed, because lines may still be written while the process ends. The mutex is recursive, because a fault in
+    // this function is reported with this function.
     static auto& lock = *new std::recursive_mutex;
     static auto& outputs = *new std::map<int, ImpatientOutput>;
     const std::scoped_lock guard(lock);

@@ -1,4 +1,4 @@
-// The terminal, files or pipes that the process reads its input from and writes its output to.
+// The standard input and output of the process: a terminal, files or pipes.
 #pragma once
 
 #include <cstddef>
@@ -11,32 +11,33 @@ namespace platform {
 inline constexpr int standard_input = 0;
 inline constexpr int standard_output = 1;
 
-// Gives the process an empty stream for each standard one that it was started without. Otherwise the next file or connection
-// takes that one's number, and lines are written into it. Called before anything is opened.
+// Opens /dev/null for each standard stream that the process was started without. Otherwise, the next file or connection would
+// get the number of this stream, and output would be written into it. To be called before anything else is opened.
 void replace_missing_streams();
 
 bool is_terminal(int descriptor);
 
-// From now on no read or write ends or stops the process. These fail instead: a write to a pipe or connection whose reader is
-// gone, a write beyond the limit on file sizes, a read of the terminal from the background.
+// From now on, the following operations return an error instead of ending or stopping the process: writing to a pipe or
+// connection whose reader has gone, writing beyond the limit on file sizes, and reading from the terminal in the background.
 void survive_lost_readers();
-// The signals that are ignored for that. Programs that this one starts get them back.
+// Returns the signals that `survive_lost_readers` ignores. Programs that this process starts get their default actions again.
 std::span<const int> signals_of_failed_transfers();
 
-// Shows a title on the terminal's window, without the control characters in it.
+// Sets the title of the terminal's window. Control characters in the title are left out.
 void set_terminal_title(int descriptor, std::string_view title);
 
-// False when the descriptor is no terminal.
+// Returns False when the descriptor is not a terminal.
 bool ring_bell(int descriptor);
 
-// Parts this process from its controlling terminal; its streams stay as they are. False without one.
+// Detaches this process from its controlling terminal. Its open streams do not change. Returns False when there is no
+// controlling terminal.
 bool leave_terminal();
 
-// All bytes, in one system call when the other side takes them so. What cannot be written is lost, and so is what a
-// reader leaves waiting who stands still for a second: see impatient_output.h.
+// Writes all bytes, in a single system call if the system accepts them all at once. Bytes that cannot be written are lost.
+// Bytes are also lost when the reader makes no progress for a second (see impatient_output.h).
 void write_output(int descriptor, std::string_view bytes);
 
-// What one read gives, at most `count` bytes; nothing at the end of the input and when it cannot be read.
+// Returns the bytes of one read, at most `count`. Returns an empty text at the end of the input and after an error.
 std::string read_input(int descriptor, std::size_t count);
 
 } // namespace platform
