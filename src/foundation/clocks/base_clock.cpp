@@ -26,7 +26,8 @@ void BaseClock::Get_Base_Time() {
     for (int sample = 1;; ++sample) {
         base_clock_ = system_time_();
         base_ticks_ = counter_();
-        // Equal readings around the counter's tell that it was read within one step of the system time.
+        // If the system time is the same before and after the reading of the counter, both belong to the same step of the
+        // system time.
         if (system_time_() == base_clock_ || sample == most_samples) return;
         std::puts("Get_Base_Time unsuccessful");
         std::fflush(stdout);

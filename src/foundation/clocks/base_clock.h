@@ -1,7 +1,8 @@
-// The base clock: the current time, from which the system's time is made.
+// The base clock: the current time with a fine resolution. All times of the system are derived from it.
 //
-// It advances with the steady clock, so that successive readings are fine-grained, and takes its date from the system time:
-// anew every minute, and at once when the system time has moved away, as when somebody sets it.
+// Between two synchronisations, the base clock advances with the steady clock, so readings shortly after each other differ. It
+// synchronises with the system time every minute, and at once when the two clocks differ too much, for example because somebody
+// has set the system time.
 #pragma once
 
 #include <cstdint>
@@ -12,15 +13,15 @@ class BaseClock {
 public:
     using Source = std::int64_t (*)(); // nanoseconds
 
-    // `counter` never jumps. `system_time` counts from 1970-01-01 00:00:00 UTC and has steps so coarse that readings right
-    // after each other are equal.
+    // `counter` is a clock that never jumps. `system_time` counts from 1970-01-01 00:00:00 UTC. Its steps must be so coarse
+    // that two readings directly after each other are usually equal.
     BaseClock(Source counter, Source system_time);
 
-    // Nanoseconds since 1970-01-01 00:00:00 UTC. A range error beyond 292 years from there. Callers take turns: there is no
-    // lock.
+    // Returns nanoseconds since 1970-01-01 00:00:00 UTC. Throws a range error for times more than 292 years from then. There is
+    // no lock, so only one thread may call this at a time.
     std::int64_t Clock();
 
-    // Pairs the two clocks anew.
+    // Synchronises with the system time.
     void Get_Base_Time();
 
 private:
@@ -28,13 +29,13 @@ private:
     Source system_time_;
     std::int64_t base_ticks_ = 0;
     std::int64_t base_clock_ = 0;
-    std::int64_t next_resync_ = 0; // nanoseconds after the base
+    std::int64_t next_resync_ = 0; // nanoseconds after `base_ticks_`
 };
 
-// Takes the first base of the process's clock, at start.
+// Creates the clock of the process and synchronises it. Called at start.
 void Initialize();
 
-// The process's clock. Callers take turns.
+// Returns the time of the process's clock. Only one thread may call this at a time.
 std::int64_t Clock();
 
 } // namespace nros_primitives

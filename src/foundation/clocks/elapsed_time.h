@@ -1,4 +1,4 @@
-// Elapsed seconds on the steady clock.
+// Measures elapsed time in seconds with the steady clock.
 #pragma once
 
 #include <cstdint>

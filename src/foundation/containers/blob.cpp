@@ -28,7 +28,7 @@ void CBLOB::get(root_stream::ROOT_STREAM& stream) {
 
 void Append(CBLOB& blob, std::span<const std::uint8_t> bytes) {
     checked::to<std::int32_t>(checked::add(blob.size(), bytes.size()));
-    // `insert` must not be given the vector's own elements.
+    // The bytes are copied first, because `insert` must not get elements of the vector itself.
     CBLOB::Block added(bytes.begin(), bytes.end());
     if (blob.Data) {
         blob.Data->insert(blob.Data->end(), added.begin(), added.end());

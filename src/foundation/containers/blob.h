@@ -1,9 +1,9 @@
-// Binary large objects: a value that owns a block of bytes, as messages, files and certificates carry them.
+// Binary large objects. A BLOB owns a block of bytes; messages, files and certificates contain BLOBs.
 //
 //     blob = length (signed 32 bits), that many bytes
 //
-// There are two empty BLOBs: the null one, which has no block, and the one with a block of no bytes. Both are written as length
-// 0, which reads as null; a negative length reads as a block of no bytes. They are not equal.
+// There are two kinds of empty BLOBs: a null BLOB has no block, another one has a block without bytes. They are not equal. Both
+// are written with the length 0. The length 0 is read as a null BLOB, a negative length as a block without bytes.
 #pragma once
 
 #include <cstdint>
@@ -18,10 +18,10 @@ namespace controlledblob {
 struct CBLOB {
     using Block = std::vector<std::uint8_t>;
 
-    // Give the BLOB a block with `Data = std::move(block)`, make it null with `Data.reset()`.
+    // To give the BLOB a block, use `Data = std::move(block)`. To make it null, use `Data.reset()`.
     std::optional<Block> Data;
 
-    // A copy of the bytes; null when there are none.
+    // Returns a BLOB with a copy of the bytes. Without bytes, the BLOB is null.
     static CBLOB Create(std::span<const std::uint8_t> bytes);
 
     // Empty for a null BLOB.
@@ -31,16 +31,16 @@ struct CBLOB {
     }
     std::size_t size() const { return bytes().size(); }
 
-    // A range error before anything is written when the length does not fit.
+    // Throws a range error, before anything is written, when the length does not fit into 32 bits.
     void put(root_stream::ROOT_STREAM& stream) const;
-    // A failure leaves the BLOB as it was.
+    // After an error, the BLOB is unchanged.
     void get(root_stream::ROOT_STREAM& stream);
 
     bool operator==(const CBLOB&) const = default;
 };
 
-// Appends bytes, which may be the BLOB's own; a null BLOB gets a block, even for no bytes. A range error when the BLOB would
-// grow beyond what its length can say; a failure leaves it as it was.
+// Appends bytes. They may also be bytes of the same BLOB. A null BLOB gets a block, even if there are no bytes to append.
+// Throws a range error when the new length would not fit into 32 bits. After an error, the BLOB is unchanged.
 void Append(CBLOB& blob, std::span<const std::uint8_t> bytes);
 
 } // namespace controlledblob

@@ -1,4 +1,4 @@
-// The root of data-store records, and the key by which an answer finds the record that waits for it.
+// The base class of the records that wait for an answer, and the key by which an answer finds its record.
 #pragma once
 
 #include <cstdint>
@@ -17,11 +17,12 @@ public:
     CDSBASE& operator=(const CDSBASE&) = delete;
     virtual ~CDSBASE() = default;
 
-    // Counts how often the record has been handled for one message, while whoever dispatches the message asks for it.
+    // Null, except while a message is dispatched. Then it points to a counter of the dispatcher, which counts how often the
+    // record has been handled for this message.
     std::int32_t* Handled_Counter = nullptr;
 };
 
-// Both words zero: no data-store transaction.
+// If both words are zero, there is no data-store transaction.
 struct TKEY {
     std::uint32_t word_1 = 0;
     std::uint32_t word_2 = 0;

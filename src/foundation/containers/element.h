@@ -1,6 +1,6 @@
-// Elements: what the registries and lists of the system hold.
+// The requirements for elements of the containers in the namespace `table`.
 //
-// An element is a plain value that names its key; every container of `table` finds and orders by it:
+// An element is a value type with the function `key()`. The containers sort and find elements by this key:
 //
 //     struct CLOGCONNECT {
 //         std::int32_t connect_id = 0;
@@ -8,7 +8,7 @@
 //         std::int32_t key() const { return connect_id; }
 //     };
 //
-// The containers hand out copies, so what an element only points to is shared by all of them.
+// The containers return copies of their elements. An object to which an element only points is shared by all copies.
 #pragma once
 
 #include <concepts>
@@ -25,11 +25,12 @@ using NamedKey = std::remove_cvref_t<decltype(std::declval<const T&>().key())>;
 template <class T>
 concept Keyed = std::totally_ordered<NamedKey<T>>;
 
-// A key as a container keeps it: a view of a text would not survive its element.
+// The type in which a container stores a key. A `std::string_view` is stored as a `std::string`, because the element that owns
+// the text may be destroyed earlier.
 template <Keyed T>
 using Key = std::conditional_t<std::same_as<NamedKey<T>, std::string_view>, std::string, NamedKey<T>>;
 
-// A key as a caller asks for it: a text key by any text.
+// The type of a key in the parameters of the containers. A `std::string` key can be given as any text.
 template <Keyed T>
 using KeyArgument = std::conditional_t<std::same_as<Key<T>, std::string>, std::string_view, const Key<T>&>;
 

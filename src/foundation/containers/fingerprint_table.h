@@ -1,4 +1,4 @@
-// A fingerprint of 16 bytes for each identifier. Who shares a table between threads guards it.
+// Stores a fingerprint of 16 bytes for each identifier. The table has no lock.
 #pragma once
 
 #include <array>
@@ -18,13 +18,13 @@ using TFINGERPRINT_ARR = std::vector<TFINGERPRINT>;
 
 class TFINGERPRINTTABLE {
 public:
-    // Takes the place of the key's earlier fingerprint.
+    // Replaces an existing fingerprint of the key.
     void Insert(const TFINGERPRINT& pair) { pairs_[pair.key] = pair; }
     void Remove(std::uint32_t key) { pairs_.erase(key); }
     void Clear() { pairs_.clear(); }
 
     bool Contains(std::uint32_t key) const { return pairs_.contains(key); }
-    // False also for a key that is not there.
+    // Also returns False when the table does not contain the key.
     bool Matches(const TFINGERPRINT& pair) const {
         const auto found = pairs_.find(pair.key);
         return found != pairs_.end() && found->second == pair;

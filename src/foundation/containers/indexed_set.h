@@ -1,13 +1,14 @@
-// The indexed set: gives each element an index that stays valid until the element is deleted.
+// The indexed set gives each element an index, which stays valid until the element is deleted.
 //
-// Indices leave the process (a peer names an object by one), so their order is kept: the first one first, then upwards; a freed
-// index is given out again before a new one, the last freed first. Walks meet the elements in the order in which they were
-// added, except that the last one takes the place of a deleted one.
+// Peers also use these indices to name objects, so their order must not change. The first index is the one that the constructor
+// gets; the next ones count up. An index that was freed is used again before a new one, and the one that was freed last is used
+// first. `Iterate` visits the elements in the order in which they were added, except that the last element takes the place of a
+// deleted one.
 //
 //     using PKGENTRIES = fastset::FASTSET<std::shared_ptr<TENTRY>, std::int32_t, "DEBUGINFO.PKGENTRIES">;
 //     PKGENTRIES entries(1);
 //
-// The third argument names the instance in its exceptions. The set has no lock.
+// The third template argument is part of the names of the exceptions. The set has no lock.
 #pragma once
 
 #include <algorithm>
@@ -31,7 +32,7 @@ public:
 
     explicit FASTSET(Index first) : first_(first) {}
 
-    // The element's index. E_FASTSET_NO_MORE_SPACE when every index up to the greatest of its type is in use.
+    // Adds an element and returns its index. Throws E_FASTSET_NO_MORE_SPACE when all indices of the type are in use.
     Index Add(Element element) {
         if (count_ == slots_.size()) {
             if (index_at(count_) > std::numeric_limits<Index>::max()) throw E_FASTSET_NO_MORE_SPACE();
@@ -43,7 +44,7 @@ public:
         return static_cast<Index>(index_at(slot));
     }
 
-    // The element with this index, or null. It stays where it is until the next `Add`.
+    // Returns the element with this index, or null. The pointer is valid until the next `Add`.
     Element* Find(Index index) {
         const std::int64_t slot = std::int64_t{index} - first_;
         if (slot < 0 || slot >= std::ssize(slots_)) return nullptr;
@@ -52,7 +53,7 @@ public:
     }
     const Element* Find(Index index) const { return const_cast<FASTSET*>(this)->Find(index); }
 
-    // The element with this index, which may be assigned; E_FASTSET_NOT_FOUND when there is none.
+    // Returns a reference to the element with this index. Throws E_FASTSET_NOT_FOUND when there is none.
     Element& Get(Index index) {
         if (Element* element = Find(index)) return *element;
         throw E_FASTSET_NOT_FOUND();
@@ -64,7 +65,7 @@ public:
         return element ? *element : std::move(otherwise);
     }
 
-    // Frees the index and gives back its element; E_FASTSET_NOT_FOUND when there is none.
+    // Frees the index and returns its element. Throws E_FASTSET_NOT_FOUND when there is none.
     Element Delete(Index index) {
         Element deleted = std::move(Get(index));
         const auto slot = static_cast<std::size_t>(std::int64_t{index} - first_);
@@ -76,7 +77,7 @@ public:
         return deleted;
     }
 
-    // Calls `visit(index, element)` for every element. The call must not add or delete.
+    // Calls `visit(index, element)` for every element. `visit` must not add or delete elements.
     void Iterate(auto&& visit) {
         for (std::size_t place = 0; place < count_; ++place) {
             const std::size_t slot = slots_[place].order;
@@ -89,15 +90,16 @@ public:
 
     std::size_t Count() const { return count_; }
 
-    // Leaves the set as it was made: the next index is the first one.
+    // Deletes all elements. The next index is the first one again.
     void Clear() {
         slots_.clear();
         count_ = 0;
     }
 
 private:
-    // `order` is not about this slot: read over all slots, it lists the slots in walk order, and behind the elements the free
-    // slots in the order in which they will be given out. `place` is where that list names this slot.
+    // The `order` members of all slots together form a list of slot numbers: first the slots with elements, in the order of
+    // `Iterate`, then the free slots, in the order in which they will be used. Therefore, the `order` of a slot usually names
+    // another slot. `place` is the position of this slot in that list.
     struct Slot {
         std::optional<Element> element;
         std::size_t place;

@@ -1,8 +1,9 @@
-// A table of elements under unique keys in key order, with exceptions that carry the name of the table's unit.
+// A table of elements with unique keys, sorted by key. The names of its exceptions contain the name of the unit that uses the
+// table.
 //
 //     using PKGLST = gavltree::TTREE<std::string, TPROPERTY, "PROPDATA2.PKGLST">;
 //
-// Elements are values: storing and returning one copies it. The table has no lock of its own.
+// Elements are values: they are copied when they are stored and returned. The table has no lock.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +22,7 @@ public:
     using E_ITEM_NOT_FOUND = errors::Named<errors::qualified<Unit, "E_ITEM_NOT_FOUND">()>;
     using E_FORBIDDEN_MODIFICATION = errors::Named<errors::qualified<Unit, "E_FORBIDDEN_MODIFICATION">()>;
 
-    // Stores the element; `duplicate` first gets the one that it replaces.
+    // Stores the element. If it replaces another one, `duplicate` is first called with the old element.
     void Insert(const Key& key, T element, const std::function<void(T&)>& duplicate = {}) {
         const auto found = elements_.find(key);
         if (found == elements_.end()) {
@@ -32,7 +33,7 @@ public:
         found->second = std::move(element);
     }
 
-    // An absent key changes nothing; `deleted` gets the element before it goes.
+    // Deletes the element with this key, if there is one. `deleted` is called with the element before that.
     void Delete(const Key& key, const std::function<void(T&)>& deleted = {}) {
         const auto found = elements_.find(key);
         if (found == elements_.end()) return;
@@ -52,7 +53,7 @@ public:
     }
     T Element_Or_Default(const Key& key, T otherwise) const { return Find(key).value_or(std::move(otherwise)); }
 
-    // Hands over the stored element itself, which may be changed in place.
+    // Calls `found` with the stored element, which may be changed in place.
     void Process(const Key& key, const std::function<void(T&)>& found, const std::function<void()>& not_found = {}) {
         const auto place = elements_.find(key);
         if (place != elements_.end())

@@ -1,8 +1,9 @@
-// A doubly linked list with positions, and exceptions that carry the name of the list's unit.
+// A doubly linked list with positions. The names of its exceptions contain the name of the unit that uses the list.
 //
 //     using PKGTASKPOOL = dlist::DLIST<std::shared_ptr<TTASK>, "WORKERTASK.PKGTASKPOOL">;
 //
-// A position is an iterator that may be none; it stays valid while its element is in the list. The list has no lock of its own.
+// A position is an optional iterator: without a value, it refers to no element. It stays valid as long as its element is in the
+// list. The list has no lock.
 #pragma once
 
 #include <cstdint>
@@ -39,7 +40,7 @@ public:
 
     void Prepend(T element) { elements_.push_front(std::move(element)); }
     void Append(T element) { elements_.push_back(std::move(element)); }
-    // Without a position: at the front, and at the end.
+    // If the position has no value, `Insert_Before` inserts at the front and `Insert_After` at the end.
     void Insert_Before(Position position, T element) {
         elements_.insert(position.value_or(elements_.begin()), std::move(element));
     }
@@ -59,7 +60,7 @@ public:
         elements_.pop_back();
         return element;
     }
-    // Leaves no position; a walk takes the next one first.
+    // Deletes the element and resets the position. In a loop, get the next position first.
     void Delete(Position& position) {
         elements_.erase(valid(position));
         position.reset();
@@ -69,7 +70,7 @@ public:
     bool Is_Empty() const { return elements_.empty(); }
     std::int32_t Length() const { return checked::to<std::int32_t>(elements_.size()); }
 
-    // For walks that need no position.
+    // For loops that need no position.
     auto begin() { return elements_.begin(); }
     auto end() { return elements_.end(); }
     auto begin() const { return elements_.begin(); }

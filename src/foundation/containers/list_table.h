@@ -1,13 +1,13 @@
-// The list table: elements in the order in which they were added, or sorted by their keys.
+// A list of elements, either in the order in which they were added or sorted by their keys.
 //
-// A caller walks with iterators and may remove as it goes:
+// A loop may remove elements:
 //
 //     for (auto cursor = list.begin(); cursor != list.end();) {
 //         cursor = is_done(*cursor) ? list.Remove_Current(cursor) : std::next(cursor);
 //     }
 //
-// An iterator stays valid until its own element is removed. The list has no lock. Only the operations that take a key need
-// elements with one.
+// An iterator stays valid until its own element is removed. The list has no lock. Elements need a key only for the operations
+// that use one.
 #pragma once
 
 #include <algorithm>
@@ -23,11 +23,11 @@
 
 namespace table::linlist {
 
-// Where an element is added.
+// The place at which an element is added.
 enum class TPOSITION : std::uint8_t {
     AT_FRONT,
     AT_END,
-    SORTED, // before the first element with a greater key; elements without keys are all equal, so at the end
+    SORTED, // before the first element with a greater key; elements without keys go to the end
 };
 
 template <class T>
@@ -40,7 +40,7 @@ public:
     auto begin() const { return elements_.begin(); }
     auto end() const { return elements_.end(); }
 
-    // The first and the last element, or null.
+    // `Head` returns the first element, `Tail` the last one. Both return null when the list is empty.
     T* Head() { return Is_Empty() ? nullptr : &elements_.front(); }
     T* Tail() { return Is_Empty() ? nullptr : &elements_.back(); }
     const T* Head() const { return Is_Empty() ? nullptr : &elements_.front(); }
@@ -51,13 +51,13 @@ public:
         elements_.insert(next, std::move(element));
     }
 
-    // Before the first element with this key, at the end when there is none.
+    // Inserts the element before the first one with this key, or at the end when there is none.
     template <Keyed E = T>
     void Insert_Before(T element, KeyArgument<E> key) {
         elements_.insert(match(key), std::move(element));
     }
 
-    // The first element with this key, as it is stored, or null.
+    // Returns a pointer to the first element with this key, or null.
     template <Keyed E = T>
     T* Search(KeyArgument<E> key) {
         const Cursor found = match(key);
@@ -68,14 +68,15 @@ public:
         return const_cast<TLINTABLE*>(this)->Search(key);
     }
 
-    // A copy of the first element with this key.
+    // Returns a copy of the first element with this key.
     template <Keyed E = T>
     std::optional<T> Find(KeyArgument<E> key) const {
         const T* found = Search(key);
         return found ? std::optional<T>(*found) : std::nullopt;
     }
 
-    // Gives the new content to the first element with an equal key, in its place; False when there is none.
+    // Replaces the first element that has the same key; the new element takes its place in the list. Returns False when there
+    // is none.
     bool Replace(T element) requires Keyed<T> {
         T* const found = Search(element.key());
         if (found) *found = std::move(element);
@@ -95,7 +96,7 @@ public:
         elements_.erase(match(key), end());
     }
 
-    // The first element, taken off the list.
+    // Removes the first element and returns it.
     std::optional<T> Remove_First() {
         if (Is_Empty()) return std::nullopt;
         std::optional<T> first(std::move(elements_.front()));
@@ -103,7 +104,7 @@ public:
         return first;
     }
 
-    // The cursor of the following element.
+    // Removes the element at the cursor and returns the cursor of the next one.
     Cursor Remove_Current(Cursor cursor) { return elements_.erase(cursor); }
 
     // Removes every element for which `keep(element)` is False.
@@ -111,7 +112,8 @@ public:
         elements_.remove_if([&](T& element) { return !keep(element); });
     }
 
-    // Moves up to `count` elements to the other list, one by one from the front or from the end of this one.
+    // Moves up to `count` elements to another list. They are taken one by one, from the end of this list if `from_end` is True,
+    // otherwise from its front.
     void Move_To(std::size_t count, bool from_end, TLINTABLE& target, TPOSITION place) {
         for (; count > 0 && !Is_Empty(); --count) {
             const Cursor moved = from_end ? std::prev(end()) : begin();
@@ -130,7 +132,7 @@ private:
         return std::ranges::find_if(elements_, [&](const T& element) { return element.key() == key; });
     }
 
-    // The element before which a new one is added.
+    // Returns the position before which a new element is inserted.
     Cursor next_of(const T& element, TPOSITION place) {
         switch (place) {
         case TPOSITION::AT_FRONT: return begin();

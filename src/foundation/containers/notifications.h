@@ -1,4 +1,4 @@
-// Notifications about the computer's environment, and the root of answers to them.
+// Notifications about events of the computer, such as suspend and resume, and the base class of the answers to them.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,7 @@ class CEN_APMRESUME : public env_notifications::CENVNOTIFICATION {};
 
 class CEN_APMPOWERSTATUSCHANGE : public env_notifications::CENVNOTIFICATION {
 public:
-    std::uint8_t AC_Line_Status = 2; // 0 running on battery, 1 on the line, 2 not available
+    std::uint8_t AC_Line_Status = 2; // 0 on battery, 1 on mains power, 2 unknown
 
     void fields(auto&& f) { f(AC_Line_Status); }
     bool operator==(const CEN_APMPOWERSTATUSCHANGE&) const = default;

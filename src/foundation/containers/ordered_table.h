@@ -1,6 +1,6 @@
-// The ordered table: a registry's elements by their keys.
+// A table of elements, sorted by their keys.
 //
-// It has no lock: a table that several threads share is a `TPROTECTEDTREE`, or its owner guards it.
+// The table has no lock. If several threads share a table, use `TPROTECTEDTREE`, or a lock of the owner.
 #pragma once
 
 #include <cstddef>
@@ -19,24 +19,24 @@ public:
     using Key = table::Key<T>;
     using KeyArgument = table::KeyArgument<T>;
 
-    // Stores the element and gives it as stored. An element with an equal key takes the new content where it stands, so
-    // references to it stay valid.
+    // Stores the element and returns a reference to the stored one. If there is an element with the same key, it gets the new
+    // content in the same place, so references to it stay valid.
     T& Insert(T element) {
         Key key(element.key());
         return elements_.insert_or_assign(std::move(key), std::move(element)).first->second;
     }
 
-    // The element with this key, as it was stored, or null. All but its key may be changed in place.
+    // Returns a pointer to the stored element with this key, or null. The caller may change everything except the key.
     T* Get(KeyArgument key) {
         const auto found = elements_.find(key);
         return found == elements_.end() ? nullptr : &found->second;
     }
     const T* Get(KeyArgument key) const { return const_cast<TTREE*>(this)->Get(key); }
 
-    // A copy of the element with this key.
+    // Returns a copy of the element with this key.
     std::optional<T> Find(KeyArgument key) const { return copy(elements_.find(key)); }
 
-    // The element that was removed; nothing when there was none with this key.
+    // Removes the element with this key and returns it. Returns nothing when there is none.
     std::optional<T> Remove(KeyArgument key) {
         const auto found = elements_.find(key);
         if (found == elements_.end()) return std::nullopt;
@@ -45,18 +45,19 @@ public:
         return removed;
     }
 
-    // Copies of the smallest and of the greatest element.
+    // Return copies of the elements with the smallest and the greatest key.
     std::optional<T> First() const { return copy(elements_.begin()); }
     std::optional<T> Last() const { return elements_.empty() ? std::nullopt : copy(std::prev(elements_.end())); }
 
-    // A copy of the element with this key, else of the nearest one after it (`Next`) or before it (`Previous`).
+    // Return a copy of the element with this key. If there is none, `Next` returns the element with the next greater key and
+    // `Previous` the one with the next smaller key.
     std::optional<T> Next(KeyArgument key) const { return copy(elements_.lower_bound(key)); }
     std::optional<T> Previous(KeyArgument key) const {
         const auto after = elements_.upper_bound(key);
         return after == elements_.begin() ? std::nullopt : copy(std::prev(after));
     }
 
-    // Copies of the elements from the lower to the upper key, both included.
+    // Returns copies of the elements whose keys are from `lower` to `upper`, both included.
     TTREE Copy_Range(KeyArgument lower, KeyArgument upper) const {
         TTREE range;
         for (auto each = elements_.lower_bound(lower); each != elements_.end() && !(upper < each->first); ++each) {
@@ -65,8 +66,8 @@ public:
         return range;
     }
 
-    // Calls `visit(element)` for the stored elements in ascending order. The call may change all but the key; it must not
-    // remove elements.
+    // Calls `visit(element)` for the stored elements in ascending order. `visit` may change everything except the key. It must
+    // not remove elements.
     void Iterate(auto&& visit) {
         for (auto& [key, element] : elements_) visit(element);
     }

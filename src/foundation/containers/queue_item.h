@@ -1,4 +1,4 @@
-// The root of everything that travels through the system's queues: all message classes descend from it.
+// The base class of everything that goes through the queues of the system. All message classes are derived from it.
 #pragma once
 
 #include <string_view>
@@ -12,7 +12,7 @@ public:
     std::string_view Name() const { return "... Bas ..."; }
     bool Flag() const { return false; }
 
-    // The root's part of every message's stream form is empty.
+    // The base class has no fields in the stream.
     void fields(auto&&) {}
     bool operator==(const CQUEUEITEM&) const = default;
 };

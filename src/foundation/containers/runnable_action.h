@@ -1,7 +1,7 @@
-// A unit of work that one thread makes and another carries out.
+// A unit of work that one thread creates and another one executes.
 //
-// Whoever makes it and every thread that receives it hold it by `std::shared_ptr`; the last one to let go destroys it on its
-// own thread. An action with one owner is held by `std::unique_ptr`.
+// An action that several threads use is held by `std::shared_ptr`. The last thread that releases it also runs its destructor.
+// An action with a single owner is held by `std::unique_ptr`.
 #pragma once
 
 namespace runnableaction {

@@ -1,8 +1,8 @@
-// The ordered table that threads share: each operation runs under the table's own lock.
+// A sorted table that several threads can share. Each operation holds the table's own lock.
 //
-// The lock is re-entrant, so a call from inside `Iterate` may ask the same table; it must not remove elements. What
-// is called there is short: it neither sends, sleeps nor waits, and copies what a longer work needs. Elements that are removed
-// or overwritten end after the lock has been left, whatever their destructors do.
+// The lock is recursive, so a function that `Iterate` calls may read the same table, but it must not remove elements. Such a
+// function must be short: it must not send, sleep or wait. If there is more to do, it copies the data that it needs. The
+// destructors of removed or overwritten elements run after the lock has been released.
 #pragma once
 
 #include <cstddef>
@@ -21,11 +21,11 @@ public:
     using KeyArgument = table::KeyArgument<T>;
 
     TPROTECTEDTREE() = default;
-    // For a table under whose lock other locks are taken.
+    // For a table under whose lock other locks are taken; `place` is its place in the lock order.
     explicit TPROTECTEDTREE(platform::LockPlace place, const std::source_location& where = std::source_location::current())
         : lock_(place, where) {}
 
-    // Stores the element; one with an equal key is overwritten.
+    // Stores the element. An element with the same key is overwritten.
     void Insert(T element) {
         const std::lock_guard guard(lock_);
         if (T* stored = tree_.Get(element.key())) {
@@ -35,19 +35,20 @@ public:
         }
     }
 
-    // A copy of the element with this key.
+    // Returns a copy of the element with this key.
     std::optional<T> Find(KeyArgument key) const {
         const std::lock_guard guard(lock_);
         return tree_.Find(key);
     }
 
-    // The element that was removed; of several threads that remove one key, one gets it.
+    // Removes the element with this key and returns it. If several threads remove the same key, only one of them gets the
+    // element.
     std::optional<T> Remove(KeyArgument key) {
         const std::lock_guard guard(lock_);
         return tree_.Remove(key);
     }
 
-    // Calls `visit(element)` for all stored elements in ascending order, in one hold of the lock.
+    // Calls `visit(element)` for all stored elements in ascending order. The lock is held the whole time.
     void Iterate(auto&& visit) {
         const std::lock_guard guard(lock_);
         tree_.Iterate(visit);

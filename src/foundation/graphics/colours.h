@@ -1,7 +1,7 @@
-// The default colour palette and the colour tables made from it.
+// The default colour palette, and colour tables that are made from it.
 //
-// A table is the palette ten times in a row, and after it the extra colours where they are wanted. There is no lock: the extra
-// colours are set before other threads read them.
+// A colour table contains the palette ten times in a row, and optionally the extra colours after it. There is no lock: the
+// extra colours must be set before other threads read them.
 #pragma once
 
 #include <array>
@@ -17,13 +17,14 @@ using ExtraColors = std::array<Color, 11>;
 const Palette& Default_Palette();
 
 std::vector<Color> Color_Table();            // 1,280 colours
-std::vector<Color> Color_Table_With_Extra(); // and the extra ones
+std::vector<Color> Color_Table_With_Extra(); // followed by the 11 extra colours
 
-// All 0 until they are set.
+// The extra colours are 0 until they are set.
 ExtraColors Extra_Colors();
 void Set_Extra_Colors(const ExtraColors& colors);
 
-// The colour of the first palette or an extra colour, by its index in the table with extra colours; white for all others.
+// Returns the colour at an index of the table with extra colours. Only the first of the ten palettes and the extra colours
+// count; for all other indices, the result is white.
 Color Color_Of(std::uint32_t index);
 
 } // namespace tabcolordef

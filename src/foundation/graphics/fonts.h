@@ -1,4 +1,4 @@
-// The description of a font in the layout that the system's programs share.
+// The description of a font, in the memory layout that all programs of the system use.
 #pragma once
 
 #include <array>

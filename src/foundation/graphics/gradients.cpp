@@ -4,8 +4,8 @@
 
 namespace types {
 
-// The kinds behind NOGRADIENT are the five directions and then the five again in reverse, but the horizontal ones have changed
-// places.
+// After NOGRADIENT, the enumeration has five directions, and then the same five in reverse. But the horizontal kinds are
+// exchanged: GRADIENTHORIZONTAL stands for the reversed direction.
 constexpr std::int32_t directions = 5;
 constexpr std::int32_t horizontal = 3;
 

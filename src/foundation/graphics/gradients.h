@@ -1,6 +1,7 @@
-// The fill-gradient kinds, and their split into a direction and a reverse flag.
+// The kinds of fill gradients, and their conversion to a direction and a reverse flag.
 //
-// Byte arrays have no unit of their own: a stream's `Write` puts their bare bytes, `root_stream::read_all` gets them.
+// This namespace has no functions for byte arrays. To write and read their bytes, use `ROOT_STREAM::Write` and
+// `root_stream::read_all`.
 #pragma once
 
 #include <cstdint>
@@ -19,10 +20,10 @@ struct Gradient {
     bool operator==(const Gradient&) const = default;
 };
 
-// A range error when there is no such kind.
+// Throws a range error when there is no such kind.
 TGRADIENT To_Gradient(std::int32_t direction, bool reverse);
 
-// NOGRADIENT is direction 4, not reversed.
+// The result for NOGRADIENT is direction 4, not reversed.
 Gradient From_Gradient(TGRADIENT kind);
 
 } // namespace types

@@ -10,7 +10,7 @@ namespace nralloctrace {
 
 namespace {
 
-// Put together first, so that it reaches the file whole.
+// Collects the bytes of a record, so that the record is written to the file in one piece.
 class Record {
 public:
     explicit Record(char tag) { bytes_[0] = tag; }

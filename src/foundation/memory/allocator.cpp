@@ -18,7 +18,7 @@ namespace {
 using detail::detours;
 using nralloctrace::Traceback;
 
-// Blocks are still released while the process ends.
+// A heap that is never destroyed, because blocks are still released while the process ends.
 union LastingHeap {
     constexpr LastingHeap() : heap() {}
     ~LastingHeap() {}
@@ -27,12 +27,13 @@ union LastingHeap {
 
 constinit std::mutex mode_lock;
 constinit THEAPMODE mode = THEAPMODE::OptimalHeap;
-constinit std::array<optimal_heap::Cell, optimal_heap::Cell_Count> cells{}; // costs no memory until the pool is initialised
+constinit std::array<optimal_heap::Cell, optimal_heap::Cell_Count> cells{}; // uses no real memory until the pool is initialised
 constinit optimal_heap::Pool pool(cells);
 constinit LastingHeap debug;
 constinit nralloctrace::Trace trace;
 
-// First where no lock is needed: the releasing thread may hold any.
+// Reports a damaged block and ends the process. The report first goes to standard error, which needs no lock. The console comes
+// after that, because the thread that releases the block may hold any lock.
 void end_with_finding(const char* report) {
     platform::limit_report_time();
     platform::write_error(report);
@@ -58,7 +59,7 @@ void read_mode() {
     detours &= ~detail::mode_unread;
 }
 
-// What the heap that has served a block counts for it.
+// Returns the size of a block, as the heap that has allocated the block counts it.
 std::size_t counted_size(void* address) {
     if (Heap_Mode() == THEAPMODE::Mirelox) return mirelox::Heap::Block_Size(address);
     const std::size_t in_pool = pool.Block_Size(address);
@@ -127,7 +128,8 @@ std::uint64_t Bytes_In_Use() noexcept {
 }
 
 int Start_Trace(const char* path, std::string_view header) noexcept {
-    // The detour first: a block whose allocation is in the file must not pass by it when it is released.
+    // The flag is set before the trace is opened. Otherwise, the trace could contain the allocation of a block but miss its
+    // release.
     detours |= detail::trace;
     const int error = trace.Open(path, header);
     if (error != 0) detours &= ~detail::trace;

@@ -1,11 +1,15 @@
-// The one door through which the program takes and returns memory: its `operator new` and `delete` lead here.
+// Allocates and releases all memory of the program: `operator new` and `operator delete` use these functions.
 //
-// The environment variable KRV_ALLOCTYPE chooses the heap behind it, at the first allocation: "System" is the C heap,
-// "OptimalHeap" (the default) the same with the small-block pool before it once that is initialised, "Mirelox" the debug heap.
-// Unless pool, debug heap or trace are at work, a block costs one look at a flag more than in the C library.
+// The environment variable KRV_ALLOCTYPE selects the heap. It is read at the first allocation:
+// - "System": the C heap
+// - "OptimalHeap" (the default): the C heap, but small blocks come from a pool once that is initialised
+// - "Mirelox": the debug heap
 //
-// All this runs before `main` and in every thread, also for the database drivers: it needs no constructor to have run, and
-// allocates nothing through the door itself.
+// While the pool, the debug heap and the trace are not in use, an allocation costs only the check of one flag more than
+// `malloc`.
+//
+// These functions also run before `main` and in every thread, also for the database drivers. Therefore, they need no
+// constructor to have run, and they must not allocate memory with `operator new` themselves.
 #pragma once
 
 #include <array>
@@ -24,7 +28,7 @@ namespace allocator {
 enum class THEAPMODE : std::uint8_t { System, OptimalHeap, Mirelox };
 THEAPMODE Heap_Mode() noexcept;
 
-// The storage error of the door. It holds its text in itself.
+// The exception for exhausted memory. Its text is stored inside the object, so it needs no memory.
 class HeapExhausted : public std::bad_alloc {
 public:
     explicit HeapExhausted(std::size_t size) noexcept;
@@ -36,7 +40,7 @@ private:
 
 namespace detail {
 
-// Why a block cannot go straight to the C library.
+// The reasons why an allocation cannot simply call `malloc`.
 enum Detour : unsigned { mode_unread = 1, debug_heap = 2, pool = 4, trace = 8 };
 inline constinit std::atomic<unsigned> detours = mode_unread;
 
@@ -45,7 +49,7 @@ void free_by_detour(void* address) noexcept;
 
 } // namespace detail
 
-// At least one byte, aligned to 16. Raises HeapExhausted.
+// Allocates at least one byte, aligned to 16 bytes. Throws HeapExhausted.
 inline void* Alloc(std::size_t size) {
     if (detail::detours.load(std::memory_order_relaxed) == 0 && size <= PTRDIFF_MAX) [[likely]] {
         if (void* const address = std::malloc(size)) return address;
@@ -53,36 +57,38 @@ inline void* Alloc(std::size_t size) {
     return detail::alloc_by_detour(size);
 }
 
-// Null does nothing.
+// Does nothing for a null pointer.
 inline void Free(void* address) noexcept {
     if (detail::detours.load(std::memory_order_relaxed) != 0) [[unlikely]]
         return detail::free_by_detour(address);
     std::free(address);
 }
 
-// A new block with the old one's bytes, as far as both reach. After a failure the old one stays.
+// Allocates a new block, copies the bytes of the old one as far as they fit, and releases the old one. After an error, the old
+// block is unchanged.
 void* Realloc(void* address, std::size_t size);
 
-// Blocks with a larger alignment come from the C heap in every mode.
+// Blocks with a larger alignment always come from the C heap.
 void* alloc_aligned(std::size_t size, std::align_val_t alignment);
 void free_aligned(void* address) noexcept;
 
-// On the debug heap the sum of the live blocks. Otherwise the C library's own figure, and the blocks in the pool.
+// Returns the number of allocated bytes. With the debug heap, this is the total size of its live blocks. Otherwise, it is the
+// figure of the C library plus the blocks in the pool.
 std::uint64_t Bytes_In_Use() noexcept;
 
-// --- the allocation trace; allocation_trace.h has its format
+// --- the allocation trace; allocation_trace.h describes its format
 
-// 0, or the system's error code. A running trace keeps its file.
+// Returns 0 or the system's error code. Does nothing when a trace is already running.
 int Start_Trace(const char* path, std::string_view header) noexcept;
 void Stop_Trace() noexcept;
 bool Tracing() noexcept;
 
-// --- the heaps behind the door
+// --- the heaps
 
-// In the mode OptimalHeap small blocks come from the pool from now on. Called while there is no second thread.
+// From now on, small blocks come from the pool if the mode is OptimalHeap. To be called before a second thread exists.
 void Initialize_Pool(std::uint32_t excluded_thread) noexcept;
 optimal_heap::Pool& Small_Block_Pool() noexcept;
-// Empty in the other modes.
+// The debug heap is empty if the mode is not Mirelox.
 mirelox::Heap& Debug_Heap() noexcept;
 
 } // namespace allocator

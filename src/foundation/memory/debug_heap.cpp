@@ -103,7 +103,7 @@ void Heap::shorten_quarantine() noexcept {
 void Heap::Free(void* address, const Traceback& traceback) noexcept {
     progress("<f_");
     Block& block = Block::of(address);
-    std::unique_lock guard(lock_); // of two threads that release one block, the second sees the mark
+    std::unique_lock guard(lock_); // if two threads release the same block, the second one sees the mark
     if (block.Freed_Mark) {
         TextOf<20'000> report;
         add_second_release(report, block, traceback);

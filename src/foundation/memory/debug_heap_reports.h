@@ -1,4 +1,4 @@
-// The texts of the debug heap. They are put together in a fixed room, and what does not fit is cut.
+// The texts of the debug heap. They are built in memory of a fixed size. A text that is too long is cut off.
 #pragma once
 
 #include <array>
@@ -19,7 +19,7 @@ public:
     Text& operator<<(std::string_view text) noexcept;
     Text& operator<<(const char* text) noexcept { return *this << std::string_view(text); }
     Text& operator<<(const void* address) noexcept;
-    Text& operator<<(const Traceback& traceback) noexcept; // a line for each call
+    Text& operator<<(const Traceback& traceback) noexcept; // one line for each call
     template <std::integral Number>
     Text& operator<<(Number number) noexcept {
         return add_number(static_cast<std::int64_t>(number));
@@ -47,7 +47,8 @@ public:
 void add_banner(Text& text, const Settings& settings) noexcept;
 void add_tracebacks(Text& text, const Block& block) noexcept;
 void add_second_release(Text& text, const Block& block, const Traceback& second) noexcept;
-// Adds nothing, and gives False, for a released block that still has its pattern.
+// Describes the bytes that were overwritten in a released block. If the block still has its pattern, adds nothing and returns
+// False.
 bool add_overwritten_bytes(Text& text, Block& block, const Settings& settings) noexcept;
 void add_summary(Text& text, std::size_t bad_blocks, std::size_t checked_bytes, bool verbose) noexcept;
 void add_realloc_complaint(Text& text) noexcept;

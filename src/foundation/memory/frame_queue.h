@@ -1,4 +1,5 @@
-// A queue of bytes in a chain of large frames, written and read in place. For one thread at a time.
+// A queue of bytes in large blocks of memory (frames). The bytes are written and read in place, without copying. Only one
+// thread may use it at a time.
 //
 //     std::ranges::copy(bytes, queue.Reserve(length));
 //     queue.Commit();
@@ -19,20 +20,22 @@ inline constexpr std::size_t STANDARD_FRAME_SIZE = 1'048'576;
 
 using TCHUNK = std::span<const std::uint8_t>;
 
-// A negative length is a range error. A failure changes nothing.
+// A negative length is a range error. After an error, the queue is unchanged.
 class TQUEUE {
 public:
     TQUEUE();
 
-    // Room for so many bytes in one piece, until the next call. A larger piece than a standard frame gets a frame of its own.
+    // Returns memory for `length` bytes in one piece. It is valid until the next call. If the piece is larger than a standard
+    // frame, it gets a frame of its own.
     std::uint8_t* Reserve(std::int32_t length);
-    // The reserved bytes become readable, once.
+    // Makes the reserved bytes readable. A second call has no effect.
     void Commit();
 
-    // The unread bytes of the oldest frame that has any; none when the queue is empty. Frames before it are released.
+    // Returns the unread bytes of the oldest frame that has any, or an empty span when the queue is empty. Also releases the
+    // frames before that one.
     TCHUNK Readable();
     const std::uint8_t* Read_Position() { return Readable().data(); }
-    // A range error beyond the readable piece.
+    // Removes bytes from the start of `Readable()`. Throws a range error when `length` is greater than that piece.
     void Advance(std::int32_t length);
 
 private:
@@ -44,8 +47,8 @@ private:
     };
 
     std::deque<TFRAME> frames_; // never empty
-    std::size_t read_ = 0;      // in the first frame
-    std::size_t reserved_ = 0;  // in the last
+    std::size_t read_ = 0;      // the reading position in the first frame
+    std::size_t reserved_ = 0;  // the number of reserved bytes in the last frame
 };
 
 } // namespace queue_frame4

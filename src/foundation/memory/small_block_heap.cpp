@@ -33,7 +33,7 @@ void* Pool::Allocate(std::size_t size) noexcept {
 }
 
 Cell* Pool::cell_of(const void* address) const noexcept {
-    // An address before the pool wraps round to one far behind it.
+    // For an address before the pool, the unsigned subtraction gives a very large offset, which is outside the pool, too.
     const std::uintptr_t offset = reinterpret_cast<std::uintptr_t>(address) - reinterpret_cast<std::uintptr_t>(cells_.data());
     return initialised_ && offset < cells_.size_bytes() ? &cells_[offset / sizeof(Cell)] : nullptr;
 }

@@ -1,4 +1,5 @@
-// A fixed pool of equal cells for small blocks, in front of the C heap. It is inert until it is initialised.
+// A pool of memory cells of equal size, from which small blocks are allocated faster than from the C heap. It does nothing
+// until it is initialised.
 #pragma once
 
 #include <array>
@@ -11,9 +12,9 @@
 namespace optimal_heap {
 
 inline constexpr std::uint32_t Largest_Request = 56;
-inline constexpr std::uint32_t Cell_Count = 163'840; // of the process's own pool
+inline constexpr std::uint32_t Cell_Count = 163'840; // the size of the process's own pool
 
-// Threads are known by `platform::thread_number`.
+// Threads are identified by `platform::thread_number`. No thread has the number 0.
 inline constexpr std::uint32_t no_thread = 0;
 
 struct Cell {
@@ -27,33 +28,34 @@ struct TSTATISTICS {
     std::uint32_t In_Use = 0;
     std::uint32_t Peak = 0;
     std::uint32_t Allocations = 0; // since the statistics were last read
-    std::uint32_t Failures = 0;    // requests that met no free cell
+    std::uint32_t Failures = 0;    // requests for which there was no free cell
     std::uint32_t Largest_Request = 0;
     std::uint32_t Cell_Count = 0;
     std::uint32_t Excluded_Thread = no_thread;
     bool operator==(const TSTATISTICS&) const = default;
 };
 
-// Any thread may use it.
+// Any thread may use the pool.
 class Pool {
 public:
-    // The cells stay the caller's, and are not touched before `Initialize`.
+    // The caller owns the cells. They are not accessed before `Initialize`.
     constexpr explicit Pool(std::span<Cell> cells) : cells_(cells) {}
 
-    // Enables the pool for all threads but this one. A later call only names another.
+    // Enables the pool for all threads except this one. A later call only changes the excluded thread.
     void Initialize(std::uint32_t excluded_thread) noexcept;
     void Enable() noexcept { enabled_ = initialised_.load(); }
     void Disable() noexcept { enabled_ = false; }
 
-    // Null when the pool cannot or may not serve the request. The cell that was released last is given out first.
+    // Returns null when the block is too large, there is no free cell, or the pool is disabled for the calling thread. The cell
+    // that was released last is used first.
     void* Allocate(std::size_t size) noexcept;
-    // The size that was asked for, at least 1; 0 for an address that is not the pool's.
+    // Returns the size that was requested for the block (at least 1), or 0 when the address does not belong to the pool.
     std::size_t Block_Size(const void* address) const noexcept;
-    // Gives the same, after the cell has gone back.
+    // Releases the cell. Returns the same as `Block_Size`.
     std::size_t Free(void* address) noexcept;
 
     std::size_t Bytes_In_Use() noexcept;
-    // All zero before `Initialize`.
+    // All figures are zero before `Initialize`.
     TSTATISTICS Statistics() noexcept;
 
 private:
@@ -64,7 +66,7 @@ private:
     std::atomic<bool> enabled_ = false;
     std::atomic<std::uint32_t> excluded_thread_ = no_thread;
 
-    std::mutex lock_; // guards what follows
+    std::mutex lock_; // guards the members below
     Cell* free_list_ = nullptr;
     TSTATISTICS counts_;
     std::size_t bytes_ = 0;

@@ -12,18 +12,19 @@ namespace {
 
 constexpr std::size_t shortest_copy = 4;
 
-// From further back, a short copy may take more room than its literals, and the result outgrow Max_Packed_Size.
+// Copies from further back are not used. A short copy from there could need more room than the same bytes as literals, and the
+// result could become larger than Max_Packed_Size.
 constexpr std::size_t longest_distance = 1U << 20;
 
 constexpr int tag_bits = 16;
 
-// The slot of the four bytes from `position` on.
+// Returns the slot for the four bytes that begin at `position`.
 std::uint32_t slot_of(std::span<const std::uint8_t> source, std::size_t position) {
     const std::uint8_t* const s = source.data() + position;
     return (((s[0] * 317U + s[1]) * 317U + s[2]) * 317U + s[3]) % WorkMemory::slot_count;
 }
 
-// How many bytes from `current` on repeat those from the earlier `position` on.
+// Returns how many bytes from `current` on are the same as those from the earlier `position` on.
 std::size_t common_length(std::span<const std::uint8_t> source, std::size_t position, std::size_t current) {
     const auto rest = source.subspan(current);
     return static_cast<std::size_t>(std::ranges::mismatch(rest, source.subspan(position)).in1 - rest.begin());
@@ -82,12 +83,12 @@ private:
 
     std::uint8_t* const begin_;
     std::uint8_t* out_;
-    std::uint8_t* tag_place_ = nullptr; // none before the first bit
-    unsigned tag_ = 0;                  // only its low 16 bits count
+    std::uint8_t* tag_place_ = nullptr; // null before the first bit
+    unsigned tag_ = 0;                  // only the low 16 bits are used
     int free_bits_ = 0;
 };
 
-// Reads packed bytes from anywhere. Past their end it delivers zeros and remembers the fault.
+// Reads packed bytes, which may be invalid. After their end, it returns zeros and `failed` returns True.
 class Decoder {
 public:
     explicit Decoder(std::span<const std::uint8_t> packed) : packed_(packed) {}
@@ -151,7 +152,7 @@ std::size_t Pack(std::span<const std::uint8_t> source, std::span<std::uint8_t> p
 
     Encoder encoder(packed.data());
     encoder.put_byte(source[0]);
-    std::size_t noted = 0; // positions below are in the work memory
+    std::size_t noted = 0; // all positions below this one have been noted in the work memory
     std::size_t current = 1;
     while (source.size() - current > shortest_copy) {
         for (; noted < current; ++noted) memory.note(slot_of(source, noted), static_cast<std::uint32_t>(noted));
@@ -181,7 +182,7 @@ bool Depack(std::span<const std::uint8_t> packed, std::span<std::uint8_t> block)
         const std::uint64_t length = decoder.gamma() + 2;
         const std::uint64_t distance = (decoder.gamma() - 2) * 256 + decoder.byte() + 1;
         if (decoder.failed() || distance > at || length > block.size() - at) return false;
-        // Byte by byte from the front: the copy may overlap what it produces.
+        // Copies byte by byte from the front, because the copy may overlap its own result.
         for (const std::size_t end = at + length; at < end; ++at) block[at] = block[at - distance];
     }
     return !decoder.failed() && decoder.at_end();

@@ -28,7 +28,7 @@ void Chain::Copy_Out(Place place, std::span<const std::uint8_t> bytes) {
     if (bytes.size() > place.length_) throw errors::LENGTH_ERROR("more bytes than were reserved");
     for (; !bytes.empty(); ++place.chunk_, place.offset_ = 0) {
         const auto fitting = bytes.first(std::min(bytes.size(), Chunk_Size - place.offset_));
-        // Not `ranges::copy`, which g++ 12 does byte by byte from constant bytes.
+        // `std::copy` instead of `std::ranges::copy`, because g++ 12 compiles the latter to a slow loop over single bytes here.
         std::copy(fitting.begin(), fitting.end(), place.chunk_->data.data() + place.offset_);
         bytes = bytes.subspan(fitting.size());
     }
@@ -40,12 +40,12 @@ void Chain::Mark_Tail() {
 }
 
 std::span<std::uint8_t> Chain::Read() {
-    // A chunk is full only when another one follows.
+    // A chunk is completely filled only if there is another one after it.
     if (read_ == Chunk_Size) {
         chunks_.pop_front();
         read_ = 0;
     }
-    // Everything has been read: the next bytes take the same place again.
+    // All bytes have been read, so the next ones can use the same chunk from its start.
     if (chunks_.size() == 1 && read_ == fill_) read_ = fill_ = marked_fill_ = 0;
     Chunk& first = chunks_.front();
     const std::size_t end = &first == marked_ ? marked_fill_ : Chunk_Size;

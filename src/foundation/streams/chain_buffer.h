@@ -1,8 +1,8 @@
-// The send queue's memory: a byte sequence without a limit, in chunks, so that appending never moves what is stored.
+// The memory of a send queue: a sequence of bytes without a size limit. It is stored in chunks, so appending never moves bytes.
 //
-// Any thread appends whole records and marks the end; one reader takes the bytes up to the mark. All calls run under a lock of
-// the owner. The reader may use a span without that lock, while others append: what lies before the mark no longer changes, and
-// a chunk is dropped only when the reader asks for what follows it.
+// Any thread may append complete records and mark the end. One reader takes the bytes before the mark. The owner must hold a
+// lock during every call. But the reader may use the bytes that it has got without this lock, while other threads append. This
+// is safe because bytes before the mark do not change, and a chunk is freed only when the reader asks for the bytes after it.
 #pragma once
 
 #include <array>
@@ -25,12 +25,12 @@ public:
     Chain(const Chain&) = delete;
     Chain& operator=(const Chain&) = delete;
 
-    // Appends all bytes, or none when memory runs out. A record that is built from several parts is put together before, in a
-    // memory stream, so that the mark never publishes half of it.
+    // Appends all bytes, or none if there is not enough memory. If a record has several parts, put them together in a memory
+    // stream first. Otherwise, another thread could set the mark in the middle of the record.
     void Append(std::span<const std::uint8_t> bytes);
 
-    // The same for bytes whose content is not known yet, such as a length before its record. `Copy_Out` must fill them before
-    // the next mark; more bytes than were reserved are a LENGTH_ERROR.
+    // `Reserve` appends bytes whose content is not known yet, such as a length in front of its record. `Copy_Out` must fill
+    // them before the next mark. Throws a LENGTH_ERROR for more bytes than were reserved.
     class Place {
         friend Chain;
         std::list<Chunk>::iterator chunk_;
@@ -40,29 +40,30 @@ public:
     Place Reserve(std::size_t length);
     static void Copy_Out(Place place, std::span<const std::uint8_t> bytes);
 
-    // Lets the reader have everything appended so far.
+    // Makes all bytes that were appended so far available to the reader.
     void Mark_Tail();
 
-    // The next marked bytes, at most the rest of a chunk; empty when there are none. They are the reader's until the next call.
+    // Returns the next bytes before the mark, at most up to the end of a chunk. The result is empty when there are none. The
+    // reader may use the bytes until the next call.
     std::span<std::uint8_t> Read();
 
-    // At least one: memory is kept for the next record.
+    // The number of chunks in memory. It is at least 1, because the memory is kept for the next record.
     std::size_t chunk_count() const { return chunks_.size(); }
 
 private:
     struct Chunk {
-        Chunk() {} // leaves the bytes as they are
+        Chunk() {} // does not initialise the bytes
         std::array<std::uint8_t, Chunk_Size> data;
     };
 
     std::list<Chunk> chunks_; // the last one always has free room
     std::size_t fill_ = 0;    // used bytes of the last chunk
-    const Chunk* marked_;     // up to `marked_fill_` of this one
+    const Chunk* marked_;     // the chunk with the mark, which is at `marked_fill_`
     std::size_t marked_fill_ = 0;
-    std::size_t read_ = 0; // bytes of the first chunk that have been handed out
+    std::size_t read_ = 0; // the bytes of the first chunk that the reader has got
 };
 
-// Appends what is written to a chain, which outlives it. Reading is a PROGRAM_ERROR.
+// Appends all written bytes to a chain. The chain must live longer than this object. Reading throws a PROGRAM_ERROR.
 class CTYPEDOUTPUTSTREAM_MEMBUFFERTRANS final : public root_stream::ROOT_STREAM {
 public:
     explicit CTYPEDOUTPUTSTREAM_MEMBUFFERTRANS(Chain& chain) : chain_(&chain) {}

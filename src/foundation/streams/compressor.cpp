@@ -6,7 +6,7 @@ namespace t3outputstream_blzpack {
 
 namespace {
 
-// Shorter blocks are not worth the time.
+// Compressing shorter blocks takes more time than it saves.
 constexpr std::size_t Raw_Threshold = 500;
 
 auto number(std::size_t value) { return root_stream::to_bytes(static_cast<std::int32_t>(value)); }

@@ -1,11 +1,11 @@
-// The compressing filter. The bytes of each full or flushed buffer leave as one block; lengths are signed 32-bit,
-// little-endian:
+// A stream that compresses its data. Each time its buffer is full or flushed, the bytes are written as one block. Lengths are
+// signed 32-bit numbers, little-endian:
 //
 //     stored block := n, n bytes          1 <= n <= 64,000
 //     packed block := -c, n, c bytes      1 <= c < n; the bytes unpack to n bytes (block_codec.h)
 //
-// Where blocks begin and end means nothing for the data. Over a scrambling filter the blocks are scrambled, never the other way
-// round.
+// The boundaries between blocks have no meaning for the data. If a connection uses both filters, this one comes first: the
+// blocks are compressed and then scrambled.
 #pragma once
 
 #include <array>
@@ -19,7 +19,7 @@ namespace t3outputstream_blzpack {
 
 inline constexpr std::size_t Max_Block_Size = 64'000;
 
-// Holds more than 1 MiB, so that no block allocates anything: never on a stack.
+// An object has more than 1 MiB, so that sending a block needs no allocation. Never create one on the stack.
 class CT3OUTPUTSTREAM_BLZPACK : public t3outputstream::BufferedFilter {
 public:
     explicit CT3OUTPUTSTREAM_BLZPACK(CT3OUTPUTSTREAM& next) : BufferedFilter(next, Max_Block_Size) {}

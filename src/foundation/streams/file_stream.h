@@ -1,4 +1,4 @@
-// A file that is open for reading, as a serialisation stream.
+// A serialisation stream that reads from an open file.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 
 namespace stream_buf {
 
-// The file stays the caller's, who may also read from it directly.
+// Does not own the file. The caller may also read from the file directly.
 class FileInput final : public root_stream::ROOT_STREAM {
 public:
     explicit FileInput(platform::ByteFile& file) : file_(file) {}

@@ -8,7 +8,7 @@ namespace stream_buf {
 
 namespace {
 
-// Fills the buffer from the start of the source, as far as that reaches.
+// Copies the start of the source to the buffer, as many bytes as fit. Returns their number.
 std::size_t copy_fitting(std::span<const std::uint8_t> source, std::span<std::uint8_t> buffer) {
     const std::size_t count = std::min(source.size(), buffer.size());
     std::copy_n(source.begin(), count, buffer.begin());

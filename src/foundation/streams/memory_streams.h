@@ -1,4 +1,5 @@
-// Serialisation streams in memory: one over a block that the caller owns, one that grows.
+// Serialisation streams in memory. CSTREAMBUFFERMEMORY uses a block that the caller owns, CSTREAMBUFFERDYNAMIC has memory of
+// its own, which grows.
 #pragma once
 
 #include <concepts>
@@ -16,11 +17,11 @@ using E_STREAM_FULL = errors::Named<"STREAM_BUF.E_STREAM_FULL">;
 
 namespace memory {
 
-// Reads or fills a block of memory that the caller owns and keeps alive. The two positions know nothing of each other: reading
-// delivers the block to its end, whatever has been written.
+// Reads or fills a block of memory that the caller owns and keeps alive. The positions for reading and writing are independent:
+// reading always returns the whole block, whatever has been written.
 class CSTREAMBUFFERMEMORY : public root_stream::ROOT_STREAM {
 public:
-    // A block of 2 GiB or more is a range error. A block that is constant can only be read; it is full for every write.
+    // Throws a range error for a block of 2 GiB or more. A constant block can only be read: every write throws E_STREAM_FULL.
     explicit CSTREAMBUFFERMEMORY(std::span<const std::uint8_t> block);
 
     template <class Block>
@@ -29,7 +30,7 @@ public:
 
     std::size_t Read(std::span<std::uint8_t> buffer) override;
 
-    // E_STREAM_FULL when the block ends first; the bytes that fit have then been stored.
+    // Throws E_STREAM_FULL when the block is too small. The bytes that fit have been written then.
     void Write(std::span<const std::uint8_t> bytes) override;
 
 private:
@@ -41,23 +42,25 @@ private:
 
 namespace dynamic {
 
-// Delivers what has been written into it, in that order, and grows as needed.
+// Returns the bytes that were written to it, in the same order. Grows as needed.
 class CSTREAMBUFFERDYNAMIC : public root_stream::ROOT_STREAM {
 public:
     CSTREAMBUFFERDYNAMIC();
 
     std::size_t Read(std::span<std::uint8_t> buffer) override;
 
-    // STORAGE_ERROR beyond 3.5 GiB; a write that fails changes nothing. `bytes` may not be the stream's own.
+    // Throws STORAGE_ERROR when the stream would have more than 3.5 GiB. After an error, the stream is unchanged. `bytes` must
+    // not be in the memory of this stream.
     void Write(std::span<const std::uint8_t> bytes) override;
 
-    // The bytes written and not yet read, to send or to change in place; valid until the next write.
+    // The bytes that were written but not read yet. The caller may send them or change them in place. Valid until the next
+    // write.
     std::span<const std::uint8_t> Data() const { return std::span(buffer_).subspan(read_); }
     std::span<std::uint8_t> Data() { return std::span(buffer_).subspan(read_); }
     std::size_t Length() const { return buffer_.size() - read_; }
-    std::int32_t Length_Int() const; // a range error when it does not fit
+    std::int32_t Length_Int() const; // throws a range error when the length does not fit
 
-    // Forgets all bytes and keeps the memory.
+    // Deletes all bytes, but keeps the allocated memory.
     void Reset();
 
 private:

@@ -1,8 +1,8 @@
-// The root of every outgoing byte path between processes, and what the filters on it share.
+// The base class of all streams that send bytes to other processes, and the common part of their filters.
 //
-// Transports send bytes to a peer; a filter transforms them on their way to the next stream. A connection stacks filters over a
-// transport, owns all of them, and at its end calls `Release` on each before it destroys them. One thread uses a stream at a
-// time.
+// A transport sends bytes to a peer. A filter changes the bytes and writes them to the next stream. A connection has a
+// transport and a stack of filters on top of it, and owns all of them. At its end, it calls `Release` on each and then destroys
+// them. Only one thread may use a stream at a time.
 #pragma once
 
 #include <cstddef>
@@ -12,10 +12,10 @@
 
 namespace t3outputstream {
 
-// Bytes that were written and flushed, and that a transport still keeps in this process's memory.
+// The number of bytes that were written and flushed but are still in the memory of this process.
 struct Held {
-    std::size_t unsent = 0; // they wait for the peer
-    std::size_t sent = 0;   // they wait only for its acknowledgement
+    std::size_t unsent = 0; // not sent to the peer yet
+    std::size_t sent = 0;   // sent, but not acknowledged by the peer yet
     bool operator==(const Held&) const = default;
 };
 
@@ -25,30 +25,32 @@ public:
     CT3OUTPUTSTREAM(const CT3OUTPUTSTREAM&) = delete;
     CT3OUTPUTSTREAM& operator=(const CT3OUTPUTSTREAM&) = delete;
 
-    // Returns when every byte has been accepted: a filter may keep them, a transport may wait for its peer.
+    // Returns when the stream has accepted all bytes. A filter may keep them in its buffer. A transport may wait for its peer.
     virtual void Write(std::span<const std::uint8_t> data) = 0;
 
-    // Sends on whatever the stream still holds.
+    // Sends all bytes that the stream still has in its buffer.
     virtual void Flush() {}
 
-    // Whether so many bytes could be written and flushed now without waiting for the peer. False when nobody can tell.
+    // Whether this number of bytes could be written and flushed now without waiting for the peer. False when this is unknown.
     virtual bool Takes_At_Once(std::size_t) const { return false; }
 
-    // Filters ask the next stream. Any thread may ask, while another one writes; it never waits for the peer.
+    // Filters return the answer of the next stream. Any thread may call this, even while another one writes. The call never
+    // waits for the peer.
     virtual Held Bytes_Held() const { return {}; }
 
-    // Ends the stream in order.
+    // Ends the stream regularly.
     virtual void Close() {}
 
-    // Lets go of what the stream holds outside itself, without flushing.
+    // Releases the resources that the stream uses outside this object. Does not flush.
     virtual void Release() {}
 
 protected:
     CT3OUTPUTSTREAM() = default;
 };
 
-// A filter that collects bytes and sends them on, transformed, whenever its buffer is full or flushed. A buffer that has just
-// become full waits for the next call. What the next stream raises passes through; the bytes then stay in the buffer.
+// A filter with a buffer. It transforms the bytes in the buffer and sends them to the next stream when the buffer is flushed,
+// or when more bytes are written than fit. A buffer that is exactly full is not sent until the next call. Exceptions of the
+// next stream are passed on to the caller; the bytes then remain in the buffer.
 class BufferedFilter : public CT3OUTPUTSTREAM {
 public:
     void Write(std::span<const std::uint8_t> data) final;
@@ -58,13 +60,13 @@ public:
     Held Bytes_Held() const final { return next_.Bytes_Held(); }
 
 protected:
-    // The next stream is not owned and must outlive the filter's last call.
+    // Does not own the next stream, which must exist until the last call of this filter.
     BufferedFilter(CT3OUTPUTSTREAM& next, std::size_t buffer_size);
 
     CT3OUTPUTSTREAM& next_;
 
 private:
-    // Writes the collected bytes, at least one, to the next stream; may transform them in place.
+    // Transforms the bytes in the buffer (at least one) and writes them to the next stream. May change them in place.
     virtual void send(std::span<std::uint8_t> bytes) = 0;
 
     void send_buffer();

@@ -12,7 +12,8 @@ static_assert(Counter::is_always_lock_free); // the peer is another process
 
 constexpr std::uint32_t size = Data_Size;
 
-// What a side reads of its own counter needs no order; what it reads of the other's comes before the bytes that this covers.
+// `own` reads a counter that only this process changes, so it needs no memory ordering. `other` reads the peer's counter. It
+// makes sure that the counter is read before the bytes that the counter refers to.
 std::uint32_t own(std::uint32_t& counter) { return Counter(counter).load(std::memory_order_relaxed); }
 std::uint32_t other(std::uint32_t& counter) { return Counter(counter).load(std::memory_order_acquire); }
 

@@ -1,10 +1,11 @@
-// A byte ring in memory that two processes share: one writes, the other reads, without a lock.
+// A ring buffer in memory that two processes share: one process writes, the other one reads. No lock is needed.
 //
-// The layout is the peer's, too. The counters count all bytes since the ring was made, modulo 2^32; byte k of the stream lies
-// at k modulo the ring's size. Each counter has one writer and a cache line of its own. A side keeps a copy of the other's
-// counter and looks at the counter itself only when the copy says that there is nothing to do.
+// The peer uses the same memory layout, so it must not change. The counters count all bytes since the ring was created, modulo
+// 2^32. Byte k of the stream is at the index k modulo the size of the ring. Only one of the two processes writes to each
+// counter, and each counter has a cache line of its own. Each process also keeps a copy of the other one's counter. It reads
+// the original only when, according to the copy, it could not write or read anything.
 //
-// A span never reaches beyond the ring, whatever the peer has put into the counters.
+// A span is always inside the ring, even if the peer writes invalid values to the counters.
 #pragma once
 
 #include <array>
@@ -17,16 +18,16 @@ namespace ring_buffer {
 inline constexpr std::size_t Data_Size = 262'144;
 inline constexpr std::size_t Block_Size = 262'632;
 
-// The place of the ring in shared memory; new memory, all zeros, is an empty ring.
+// The memory layout of the ring. New shared memory, which is all zeros, is an empty ring.
 struct Ring {
-    std::array<std::uint8_t, 80> channel_names; // the channel's own
-    std::uint32_t Read_Count;                   // bytes consumed; the reader's
+    std::array<std::uint8_t, 80> channel_names; // used by the channel that owns the ring
+    std::uint32_t Read_Count;                   // bytes that were read; changed by the reader
     std::array<std::uint8_t, 64> unused_1;
-    std::uint32_t Read_Count_Copy; // the writer's
+    std::uint32_t Read_Count_Copy; // changed by the writer
     std::array<std::uint8_t, 64> unused_2;
-    std::uint32_t Write_Count; // bytes produced; the writer's
+    std::uint32_t Write_Count; // bytes that were written; changed by the writer
     std::array<std::uint8_t, 64> unused_3;
-    std::uint32_t Write_Count_Copy; // the reader's
+    std::uint32_t Write_Count_Copy; // changed by the reader
     std::array<std::uint8_t, 200> unused_4;
     std::array<std::uint8_t, Data_Size> Ring_Data;
 };
@@ -34,18 +35,18 @@ static_assert(offsetof(Ring, Read_Count) == 80 && offsetof(Ring, Read_Count_Copy
 static_assert(offsetof(Ring, Write_Count) == 216 && offsetof(Ring, Write_Count_Copy) == 284);
 static_assert(offsetof(Ring, Ring_Data) == 488 && sizeof(Ring) == Block_Size);
 
-// Empties the ring; nobody may use it at that time.
+// Empties the ring. Nobody else may use the ring at that time.
 void Reset(Ring& ring);
 
-// The writer: the free bytes from the write position on, up to the end of the ring's data; none when the ring is full. `n`
-// bytes, at most the span, are then given to the reader.
+// For the writer. `Write_Span` returns the free bytes from the writing position to the end of the ring's data; the span is
+// empty when the ring is full. `Commit_Write` then passes the first `n` bytes of this span to the reader.
 std::span<std::uint8_t> Write_Span(Ring& ring);
 void Commit_Write(Ring& ring, std::size_t n);
-// How much the writer could write now, in one span or two.
+// Returns how many bytes the writer could write now. They may need two spans.
 std::size_t free_bytes(Ring& ring);
 
-// The reader: the bytes that wait from the read position on, up to the end of the ring's data; none when the ring is empty. `n`
-// bytes, at most the span, are then given back to the writer.
+// For the reader. `Read_Span` returns the unread bytes from the reading position to the end of the ring's data; the span is
+// empty when the ring is empty. `Commit_Read` then frees the first `n` bytes of this span for the writer.
 std::span<const std::uint8_t> Read_Span(Ring& ring);
 void Commit_Read(Ring& ring, std::size_t n);
 

@@ -15,7 +15,8 @@ namespace {
     throw errors::LENGTH_ERROR("text longer than " + std::to_string(maximum) + " bytes");
 }
 
-// The longest end made of whole characters. The characters are known only from the start, and all are looked at.
+// Returns the longest end of the text that has at most `maximum` bytes and begins with a whole character. The text is decoded
+// from its start.
 std::string_view whole_end(std::string_view text, std::size_t maximum) {
     std::size_t start = text.size();
     for (std::size_t offset = 0; offset < text.size(); offset = sfutf8::decode_at(text, offset).next) {
@@ -26,7 +27,7 @@ std::string_view whole_end(std::string_view text, std::size_t maximum) {
 
 } // namespace
 
-// The text may be a part of this block.
+// Uses `move`, because the text may be a part of this block.
 void Block::store(std::string_view text) {
     std::char_traits<char>::move(data, text.data(), text.size());
     shorten(static_cast<std::int32_t>(text.size()));

@@ -1,12 +1,12 @@
-// Bounded texts: UTF-8 of at most N bytes, held inside their record.
+// Bounded texts: UTF-8 texts of at most N bytes that are stored inside their record, without memory on the heap.
 //
-// A bounded text reads as a `std::string_view` wherever a text is read, so comparing, searching, cutting and converting are the
-// operations of all texts. What is here builds or changes a value. A text that fits is taken byte for byte, without a look at
-// its characters; one that does not is cut as the caller says, or refused with LENGTH_ERROR, which leaves the value as it was.
-// Positions count bytes from 1.
+// A bounded text converts to `std::string_view`, so all functions that read texts accept it. This unit has only the operations
+// that create or change a bounded text. A text that fits is copied without checking its characters. A text that is too long is
+// either cut or refused with a LENGTH_ERROR, as the caller chooses. After an error, the value is unchanged. Positions count
+// bytes from 1.
 //
-// In a stream a bounded text is its length as 4 bytes and its whole block of N bytes. The bytes behind the length are zero;
-// those that a peer sends there are dropped.
+// In a stream, a bounded text is its length (4 bytes) and then always N bytes. The bytes after the text are zero. If a peer
+// sends other bytes there, they are ignored.
 #pragma once
 
 #include <compare>
@@ -20,10 +20,11 @@ class ROOT_STREAM;
 
 namespace krvu::sbutf8 {
 
-// What is dropped of a text that is too long: its start, its end, or nothing, which refuses it.
+// What happens to a text that is too long: `Left` removes its start, `Right` removes its end, `Error` throws a LENGTH_ERROR.
 enum class Truncation : std::uint8_t { Left, Right, Error };
 
-// The storage of a bounded text of any maximum. The operations of all `Bounded<N>` work on it and are compiled once.
+// Refers to the memory of a bounded text with any maximum length. All `Bounded<N>` use these operations, so they are compiled
+// only once.
 struct Block {
     std::int32_t& length;
     char* data;
@@ -48,9 +49,10 @@ public:
     static constexpr std::int32_t Max_Length = N;
 
     Bounded() = default;
-    // Cuts at whole characters. Cutting decodes: INVALID_UTFENCODING for a fault that it meets, `Left` anywhere in the text.
+    // Cuts only between characters. Therefore, the text must be decoded, which throws INVALID_UTFENCODING for invalid UTF-8.
+    // `Left` decodes the whole text, `Right` only the part that is kept.
     explicit Bounded(std::string_view text, Truncation drop = Truncation::Error) { block().to_bounded(text, drop); }
-    // A literal that fits needs no rule for cutting.
+    // For a literal that fits, so nothing needs to be cut.
     template <std::size_t Size>
     requires(Size <= N + 1) Bounded(const char (&literal)[Size]) : Bounded(std::string_view(literal)) {}
 
@@ -58,25 +60,26 @@ public:
     std::int32_t Length() const { return length_; }
     bool empty() const { return length_ == 0; }
 
-    // These two cut bytes, not characters.
+    // `Set_Bounded_String` and `Append` cut between bytes, not between characters.
     void Set_Bounded_String(std::string_view text, Truncation drop) { block().set(text, drop); }
     void Append(std::string_view text, Truncation drop = Truncation::Error) { block().append(text, drop); }
 
-    // Both texts; LENGTH_ERROR when they do not fit together. No operator, so that composing a message never ends in a bounded
-    // text.
+    // Returns both texts together. Throws a LENGTH_ERROR when they do not fit. This is not an operator, so that an expression
+    // that composes a message cannot become a bounded text by accident.
     Bounded Concat(std::string_view right) const {
         Bounded result = *this;
         result.Append(right);
         return result;
     }
 
-    // INDEX_ERROR for a position outside the text.
+    // Throws an INDEX_ERROR for a position outside the text.
     void Replace_Element(std::int64_t position, char byte) { block().replace_element(position, byte); }
-    // Removes the bytes `from` to `through`, as far as the text has them. `from` may stand just behind the text.
+    // Removes the bytes from `from` to `through`, or to the end of the text if that comes first. `from` may be the position
+    // directly after the text.
     void Delete(std::int64_t from, std::int64_t through) { block().erase(from, through); }
 
     void put(root_stream::ROOT_STREAM& stream) const { sbutf8::put(stream, length_, {data_, N}); }
-    // A failure leaves the value as it was; a length outside 0 to N is a range error.
+    // After an error, the value is unchanged. Throws a range error for a length outside 0 to N.
     void get(root_stream::ROOT_STREAM& stream) {
         Bounded received;
         received.block().get(stream);
@@ -90,7 +93,7 @@ private:
     char data_[N]{};
 };
 
-// Byte by byte, as all texts compare.
+// Texts are compared byte by byte.
 template <std::int32_t N, std::int32_t M>
 bool operator==(const Bounded<N>& left, const Bounded<M>& right) {
     return std::string_view(left) == std::string_view(right);

@@ -10,13 +10,13 @@ namespace nrcommand_line {
 
 namespace {
 
-// The program's name comes first. Never destroyed: threads read it until the process ends.
+// The arguments, with the name of the program first. Never destroyed, because threads may read them until the process ends.
 std::vector<std::string>& vector() {
     static auto& arguments = *new std::vector<std::string>;
     return arguments;
 }
 
-// Backslashes count twice where a quote follows them, and only there.
+// Puts an argument in quotes if necessary. Backslashes are doubled only directly before a quote.
 std::string quoted(std::string_view argument) {
     if (!argument.empty() && argument.find_first_of(" \t\"") == std::string_view::npos) return std::string(argument);
     std::string result = "\"";

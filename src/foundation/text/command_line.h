@@ -1,7 +1,7 @@
-// The process's command line.
+// The command line of this process.
 //
-// Set once by `main` before any thread starts, only read afterwards. What is not valid UTF-8 has been read as
-// Windows-1250.
+// `main` sets it once, before any thread starts. After that, it is only read. Arguments that are not valid UTF-8 are converted
+// from Windows-1250.
 #pragma once
 
 #include <cstdint>
@@ -10,26 +10,27 @@
 
 namespace nrcommand_line {
 
-// Takes what `main` was given.
+// Stores the arguments of `main`.
 void Initialize(int count, const char* const* arguments);
 
-// The number of arguments behind the program's name.
+// The number of arguments, without the name of the program.
 std::int32_t Argument_Count();
 
-// An argument, from 1; a range error when there is none.
+// Returns an argument; the first one has the number 1. Throws a range error when there is none with this number.
 std::string Argument(std::int32_t number);
 
-// The same with 0 for the program's name, and the empty text for an argument that does not exist.
+// Returns an argument, or the name of the program for the number 0. Returns an empty text for a number that does not exist.
 std::string Raw_Argument(std::int32_t number);
 
-// The program's name as it was typed.
+// The name of the program as it was entered.
 std::string Command_Name();
 
-// The whole command line in one text, for logs and for the kernel's list of clients: quoted so that splitting it gives the
-// arguments back, each in its printable form.
+// The whole command line as one text, for logs and for the kernel's list of clients. The arguments are quoted, so that the text
+// can be split into them again. Passwords are hidden (see `printable`).
 std::string Command_Line();
 
-// An argument as messages may show it: "***" in the place of the password behind "AP", otherwise the argument itself.
+// Returns an argument in the form that may be shown. In the option "AP", the password is replaced by "***". Other arguments are
+// returned unchanged.
 std::string printable(std::string_view argument);
 
 } // namespace nrcommand_line

@@ -1,4 +1,4 @@
-// The control characters of composed texts, written files and paths.
+// Control characters and separators for messages, files and paths.
 #pragma once
 
 #include <string_view>
@@ -6,10 +6,10 @@
 namespace norda_ctrlfile_arch {
 
 inline constexpr std::string_view Tab = "\t";
-inline constexpr std::string_view New_Line = "\n"; // inside composed texts
+inline constexpr std::string_view New_Line = "\n"; // inside messages
 inline constexpr std::string_view CRLF = "\r\n";   // ends the lines of written files and reports
 
-// As the system's texts write paths; the operating system's form is made where a file is opened.
+// The separator in the control system's paths. It is converted for the operating system when a file is opened.
 inline constexpr std::string_view Path_Separator = "\\";
 
 } // namespace norda_ctrlfile_arch

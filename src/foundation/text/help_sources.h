@@ -1,4 +1,4 @@
-// Where a help document comes from.
+// The sources from which a help document can come.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ namespace html_types {
 ENUMERATION(HELP_KIND, std::uint8_t, NoHelp, HelpByServer, HelpFileChm, HelpWebKRV, HelpWebServerConfluence, HelpWebServerHtml,
             HelpSharedDir, HelpLocalNordaDir, HelpLocalApplDir, HelpLocalAnyPath)
 
-// The kind with this name in any letter case; NoHelp for any other text.
+// Returns the kind with this name (case-insensitive), or NoHelp for any other text.
 HELP_KIND Value(std::string_view text);
 
 } // namespace html_types

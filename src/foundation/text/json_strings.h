@@ -1,4 +1,4 @@
-// Texts as JSON string values.
+// Converts texts to JSON strings.
 #pragma once
 
 #include <string>
@@ -6,8 +6,8 @@
 
 namespace strescape {
 
-// The text in double quotes, with a backslash before quotes and backslashes. Control characters below 20 (hexadecimal) are left
-// out: what reads these values shows them on one line. Invalid UTF-8 fails as decoding does.
+// Returns the text in double quotes, with a backslash before each quote and each backslash. Control characters below 0x20 are
+// left out, because the readers show these values on a single line. Throws INVALID_UTFENCODING for invalid UTF-8.
 std::string Escape_UTF8(std::string_view text);
 
 } // namespace strescape

@@ -6,10 +6,10 @@ namespace line_parser {
 
 namespace {
 
-// Separators and quotes are ASCII, which no other character of UTF-8 text contains.
+// Separators and quotes are ASCII characters. In UTF-8, their bytes never occur inside another character.
 bool is_separator(char c) { return static_cast<unsigned char>(c) <= ' '; }
 
-// The length of the token that starts the text.
+// Returns the length of the token at the start of the text.
 std::size_t token_length(std::string_view text) {
     const auto end = std::ranges::find_if(text, [](char c) { return is_separator(c) || c == '"'; });
     const auto length = static_cast<std::size_t>(end - text.begin());

@@ -1,11 +1,11 @@
-// Splits a command line into tokens: words separated by blanks and control characters, where a part in double quotes may hold
+// Splits a command line into tokens. Blanks and control characters separate the tokens. A part in double quotes may contain
 // blanks.
 //
 //     write "a b" c      write, "a b", c
 //     x"y z"w            x"y z", w
 //     "open end          "open end
 //
-// A quote opens a quoted part anywhere in a token; the next one ends the token. Quotes stay part of their token, and there is
+// A quoted part may begin anywhere in a token. The closing quote also ends the token. The quotes remain in the token. There is
 // no escape character.
 #pragma once
 
@@ -25,8 +25,8 @@ using TTOKENLIST = std::vector<std::string>;
 
 TTOKENLIST Parse(std::string_view line);
 
-// The token at an index from 0; a negative one gives the first. INVALID_INDEX behind the last token;
-// UNEXPECTED_ERROR for a negative index without any token.
+// Returns the token at an index, which counts from 0. A negative index returns the first token. Throws INVALID_INDEX for an
+// index after the last token, and UNEXPECTED_ERROR for a negative index if there are no tokens.
 std::string Token(const TTOKENLIST& tokens, std::ptrdiff_t index);
 
 } // namespace line_parser

@@ -10,13 +10,14 @@ namespace {
 
 constexpr std::string_view white_space = " \t\n\v\f\r";
 
-// What follows the white space at the start of the text, or nothing when there is none.
+// Returns the text after the white space at its start. The result is empty if the text does not begin with white space.
 std::string_view behind_space(std::string_view text) {
     const std::size_t end = std::min(text.find_first_not_of(white_space), text.size());
     return end == 0 ? std::string_view() : text.substr(end);
 }
 
-// `word` is in upper case, and a letter differs from its small form in one bit.
+// Whether the text begins with the word (case-insensitive). `word` must be in upper case. Upper-case and lower-case letters
+// differ only in one bit.
 bool begins_with(std::string_view text, std::string_view word) {
     return text.size() >= word.size() && std::ranges::equal(word, text.substr(0, word.size()), [](char upper, char any) {
                return upper == any || (upper | 0x20) == any;
@@ -30,7 +31,7 @@ bool begins_order_by(std::string_view text) {
 
 constexpr std::size_t none = std::string_view::npos;
 
-// The comment with which a text begins, without the end of its line; or nothing.
+// Returns the comment at the start of the text, without the line end after it. Returns an empty text if there is none.
 std::string_view leading_comment(std::string_view text) {
     if (text.starts_with("--")) return text.substr(0, text.find('\n'));
     if (!text.starts_with("/*")) return {};
@@ -38,22 +39,24 @@ std::string_view leading_comment(std::string_view text) {
     return end == none ? text : text.substr(0, end + 2);
 }
 
-// The same for a comment or a quoted text. A doubled quote ends one quoted text and begins the next.
+// Returns the comment or the quoted text at the start of the text. A doubled quote counts as the end of one quoted text and the
+// start of the next one.
 std::string_view leading_quotation(std::string_view text) {
     if (!text.starts_with('\'') && !text.starts_with('"')) return leading_comment(text);
     const std::size_t end = text.find(text[0], 1);
     return end == none ? text : text.substr(0, end + 1);
 }
 
-// Whether a database may see its end elsewhere: behind an escaped quote, a comment within it, or at a carriage return. MySQL
-// executes what stands in "/*!".
+// Whether some databases may see another end of the comment or quoted text: because of an escaped quote, a comment inside a
+// comment, or a carriage return. Also True for "/*!", because MySQL executes the content of such a comment.
 bool is_doubtful(std::string_view quotation) {
     if (quotation.starts_with("--")) return quotation.find('\r') < quotation.size() - 1;
     if (quotation.starts_with("/*")) return quotation.find("/*", 1) != none || quotation.find('!') <= 3;
     return quotation.size() > 2 && quotation[quotation.size() - 2] == '\\';
 }
 
-// A name between backquotes that hides nothing from a database which does not know them; else nothing.
+// Returns the name in backquotes at the start of the text. Some databases do not know backquotes. Therefore, the result is
+// empty if the name contains a ";" or a character that can begin a quoted text or a comment.
 std::string_view leading_plain_name(std::string_view text) {
     const std::size_t end = text.starts_with('`') ? text.find_first_of("`'\";$[#-/", 1) : none;
     return end != none && text[end] == '`' ? text.substr(0, end + 1) : std::string_view();
@@ -68,7 +71,7 @@ bool has_words(std::string_view text) {
     return false;
 }
 
-// The offset of the clause's white space, or the text's length.
+// Returns the offset of the white space before ORDER BY, or the length of the text if there is no such clause.
 std::size_t find_order_by(std::string_view sql) {
     int depth = 0;
     std::size_t at = 0;
@@ -98,7 +101,7 @@ std::string Remove_Order_By(std::string_view sql) {
 }
 
 bool May_Have_Second_Statement(std::string_view sql) {
-    constexpr std::string_view of_dialects = "$`[#"; // each begins a quotation or a comment somewhere
+    constexpr std::string_view of_dialects = "$`[#"; // in some databases, each of these begins a quoted text or a comment
     while (!sql.empty() && sql[0] != ';') {
         const std::string_view quotation = sql[0] == '`' ? leading_plain_name(sql) : leading_quotation(sql);
         if (quotation.empty() ? of_dialects.find(sql[0]) != none : is_doubtful(quotation)) break;

@@ -1,4 +1,4 @@
-// SQL texts without their ORDER BY clause, for statements that only count rows.
+// Functions that examine the text of SQL statements.
 #pragma once
 
 #include <string>
@@ -6,13 +6,13 @@
 
 namespace auxutil {
 
-// The text before the first white space that is followed by ORDER, white space and BY, in any letter case; everything behind
-// goes, too. The words inside quotes, comments or parentheses do not count: they belong to a value, a name, a remark or a
-// subselect. Without such a clause, the whole text.
+// Removes the ORDER BY clause, for statements that only count rows. Everything from the white space before ORDER BY to the end
+// of the text is removed. ORDER BY inside quotes, comments or parentheses does not count, because there it belongs to a value,
+// a name or a subselect. Without such a clause, the text is returned unchanged.
 std::string Remove_Order_By(std::string_view sql);
 
-// Whether anything but comments follows a ";" outside quotes and comments. Behind something that databases read differently,
-// as a backslash before a quote or a "$", every ";" counts.
+// Whether there may be a second statement: anything except comments after a ";" that is outside quotes and comments. Databases
+// interpret some texts differently, for example a backslash before a quote, or a "$". After such a text, every ";" counts.
 bool May_Have_Second_Statement(std::string_view sql);
 
 } // namespace auxutil

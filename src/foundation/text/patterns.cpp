@@ -14,7 +14,7 @@ namespace fnmatch {
 
 namespace {
 
-// Whether the set that begins at `at` (behind its '[') has the character; moves `at` behind the set's ']'.
+// Whether the set contains the character. `at` is the position after the '['. It is moved to the position after the ']'.
 bool in_set(std::u32string_view pattern, std::size_t& at, char32_t character) {
     const bool negated = at < pattern.size() && (pattern[at] == U'!' || pattern[at] == U'^');
     if (negated) ++at;
@@ -32,7 +32,7 @@ bool in_set(std::u32string_view pattern, std::size_t& at, char32_t character) {
     return false;
 }
 
-// Whether the element of the pattern at `at` matches the character; moves `at` behind it.
+// Whether the part of the pattern at `at` matches the character. Moves `at` to the next part.
 bool matches_one(std::u32string_view pattern, std::size_t& at, char32_t character, bool literal_brackets) {
     const char32_t element = pattern[at++];
     if (element == U'?') return true;
@@ -46,10 +46,11 @@ bool Match_UTF32(std::u32string_view name, std::u32string_view pattern, bool lit
     name = name.substr(0, name.find(U'\0'));
     pattern = pattern.substr(0, pattern.find(U'\0'));
 
-    // Only the last '*' is a point of return: what an earlier one could take, the last one can take as well.
+    // If the rest does not match, only the last '*' is tried with more characters. Earlier ones need not be tried again,
+    // because the last one can match the same characters.
     constexpr std::size_t none = std::u32string_view::npos;
     std::size_t behind_star = none;
-    std::size_t star_end = 0; // where in the name the part behind the star is tried
+    std::size_t star_end = 0; // the position in the name at which the part after the '*' is tried
     std::size_t in_name = 0;
     std::size_t in_pattern = 0;
     while (true) {
@@ -88,7 +89,7 @@ public:
 
     bool is_found_in(std::string_view text) const {
         if (!code_) return false;
-        // Holds the bounds of the whole match, which nobody asks for.
+        // Memory for the position of the match. PCRE2 needs it, but nobody reads it.
         const std::unique_ptr<pcre2_match_data, decltype(&pcre2_match_data_free)> data(pcre2_match_data_create(1, nullptr),
                                                                                        &pcre2_match_data_free);
         if (!data) throw std::bad_alloc();
@@ -97,7 +98,8 @@ public:
     }
 
 private:
-    // Patterns come from users, and names are tried under locks: an expression that would search for seconds ends early.
+    // Users write the patterns, and names are compared while locks are held. Therefore, an expression that would take seconds
+    // is stopped early.
     static pcre2_match_context* limits() {
         static pcre2_match_context* const context = [] {
             pcre2_match_context* made = pcre2_match_context_create(nullptr);

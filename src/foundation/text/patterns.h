@@ -1,8 +1,8 @@
-// Names against patterns: wildcards, and regular expressions behind a '!'.
+// Compares names with patterns: wildcards, or regular expressions if the pattern begins with '!'.
 //
-// Wildcards: '?' is one character, '*' any run of them, "[a-z_]" one character of a set; '!' or '^' behind the bracket negates
-// the set, a ']' that comes first and a '-' that comes last are its members. There is no escape character. A set without its
-// end matches nothing.
+// In a wildcard pattern, '?' stands for one character, '*' for any number of characters, and "[a-z_]" for one character of a
+// set. After the opening bracket, '!' or '^' negates the set. A ']' at the start of the set and a '-' at its end are ordinary
+// characters. There is no escape character. A set without a closing bracket matches nothing.
 #pragma once
 
 #include <memory>
@@ -10,22 +10,23 @@
 
 namespace fnmatch {
 
-// Whether the pattern matches the whole name. With `literal_brackets` a '[' before the first '*' is an ordinary character.
-// Invalid UTF-8 fails as decoding does.
+// Whether the pattern matches the whole name. If `literal_brackets` is True, a '[' before the first '*' is an ordinary
+// character. Throws INVALID_UTFENCODING for invalid UTF-8.
 bool Match(std::string_view name, std::string_view pattern, bool case_sensitive, bool literal_brackets);
 
-// The same for characters as they are; either text ends at its first NUL, if it has one.
+// Works like a case-sensitive `Match` for UTF-32 texts. Both texts end at their first NUL, if they have one.
 bool Match_UTF32(std::u32string_view name, std::u32string_view pattern, bool literal_brackets);
 
-// A compiled regular expression; any number of threads may match with one at the same time.
+// A compiled regular expression. Several threads may use it at the same time.
 class Regexp;
 using RegexpHandle = std::shared_ptr<const Regexp>;
 
-// For a pattern that begins with '!' the regular expression behind it, otherwise null. What does not compile never matches.
+// Compiles the regular expression after a '!'. Returns null when the pattern does not begin with '!'. An invalid expression
+// never matches.
 RegexpHandle Compile_Regexp(std::string_view pattern, bool case_sensitive = false);
 
-// With an expression, whether it matches anywhere in the name's bytes; an expression that needs too many attempts does not.
-// With null, whether the wildcard pattern matches the whole name, in any letter case.
+// If `compiled` is not null, returns whether the expression matches any part of the name. An expression that needs too many
+// steps does not match. If `compiled` is null, returns whether the wildcard pattern matches the whole name (case-insensitive).
 bool Match_Pattern(std::string_view name, std::string_view pattern, const RegexpHandle& compiled);
 
 } // namespace fnmatch

@@ -27,7 +27,7 @@ std::string From_Buffer_Encoded(const void* address, std::int64_t count, charenc
 }
 
 std::string From_C_8Bit(const void* address, std::int64_t maximum, charencoding::ENCODING encoding) {
-    static_cast<void>(charencoding::Table_Row(encoding)); // refuses before a byte is read
+    static_cast<void>(charencoding::Table_Row(encoding)); // throws for an invalid encoding before anything is read
     return sfutf8::From_Encoded_Until_NUL(view(address, maximum), encoding);
 }
 

@@ -1,6 +1,6 @@
-// Texts from raw memory, as system calls, database columns and shared memory give them.
+// Reads texts from raw memory, such as the results of system calls, database columns and shared memory.
 //
-// No address or a count below 1 is the empty text, and nothing is read.
+// If the address is null or the count is below 1, the result is an empty text and nothing is read.
 #pragma once
 
 #include <cstdint>
@@ -10,14 +10,15 @@
 
 namespace krvu::suutf8::utils {
 
-// The bytes, when they are well-formed UTF-8. Otherwise the reporter of invalid text is told of the first fault, and the text
-// is empty.
+// Returns the bytes if they are valid UTF-8. Otherwise, the first error is reported to the hook for invalid text, and the
+// result is an empty text.
 std::string From_Buffer(const void* address, std::int64_t count);
 
-// The same for UTF_8; text in another encoding is converted.
+// Works like `From_Buffer` for the encoding UTF_8. Text in another encoding is converted to UTF-8.
 std::string From_Buffer_Encoded(const void* address, std::int64_t count, charencoding::ENCODING encoding);
 
-// 8-bit text up to its NUL, or `maximum` bytes when it has none before. An encoding without a code page is a program error.
+// Returns 8-bit text up to its first NUL, or `maximum` bytes if there is none. Throws a program error for an encoding without a
+// code page.
 std::string From_C_8Bit(const void* address, std::int64_t maximum, charencoding::ENCODING encoding);
 
 } // namespace krvu::suutf8::utils

@@ -1,4 +1,4 @@
-// The name of the calling thread, for error and trace texts.
+// The name of the calling thread in error messages and traces.
 #pragma once
 
 #include <string>
@@ -10,11 +10,11 @@ namespace taskname {
 
 using TASK_NAME_STRING = krvu::sbutf8::Bounded<128>;
 
-// Names the thread for what it does from now on. The name is followed by the thread's identity, " <tdb_task_00A1B2C3>", as far
-// as both have room.
+// Sets a name that describes the current work of the thread. The identity of the thread is added, for example "
+// <tdb_task_00A1B2C3>". The result is cut to the maximum length.
 void Set(std::string_view name);
 
-// What `Set` has stored, or the identity alone.
+// Returns the name that `Set` has stored. Without one, returns only the identity of the thread.
 std::string Get();
 
 } // namespace taskname

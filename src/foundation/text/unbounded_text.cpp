@@ -35,7 +35,7 @@ namespace krvu::suutf8 {
 
 namespace {
 
-// The offset of a position from 1 to `last`.
+// Converts a position to an offset. Throws an INDEX_ERROR for a position outside 1 to `last`.
 std::size_t offset_of(std::int64_t position, std::size_t last) {
     if (position < 1 || position > static_cast<std::int64_t>(last)) throw errors::INDEX_ERROR("position outside the text");
     return static_cast<std::size_t>(position - 1);

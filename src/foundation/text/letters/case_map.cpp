@@ -11,13 +11,14 @@ namespace krvu::sfutf8::utils {
 
 namespace {
 
-// Every `step`-th character from `first` to `last` has its partner `offset` away.
+// Every `step`-th character from `first` to `last` has a partner. The code of the partner is greater by `offset`.
 struct Range {
     std::int32_t first, last, offset, step;
 };
 
-// The two-way simple pairs of Unicode 3.2 in the Latin, Greek, Cyrillic, Armenian and Georgian blocks, the circled and
-// fullwidth letters, Deseret and the tag letters. U+018E, Georgian and the tag letters have partners of their own here.
+// The pairs of upper-case and lower-case letters that Unicode 3.2 maps one to one in both directions. The table has the Latin,
+// Greek, Cyrillic, Armenian and Georgian blocks, the circled and fullwidth letters, Deseret and the tag letters. For U+018E,
+// Georgian and the tag letters, the partners differ from Unicode.
 constexpr std::array<Range, 90> lower_case{{
     {0x0041, 0x005A, 32, 1},   {0x00C0, 0x00D6, 32, 1},   {0x00D8, 0x00DE, 32, 1},   {0x0100, 0x012E, 1, 2},
     {0x0132, 0x0136, 1, 2},    {0x0139, 0x0147, 1, 2},    {0x014A, 0x0176, 1, 2},    {0x0178, 0x0178, -121, 1},
@@ -57,7 +58,7 @@ using Ranges = std::array<Range, lower_case.size()>;
 
 char32_t map(const Ranges& ranges, char32_t code_point) {
     const auto value = static_cast<std::int32_t>(code_point);
-    // The first range of both tables is that of ASCII.
+    // In both tables, the first range contains all ASCII letters.
     const auto range = value < 0x80 ? ranges.begin() : std::ranges::lower_bound(ranges, value, {}, &Range::last);
     const bool inside = range != ranges.end() && range->first <= value && value <= range->last;
     if (!inside || (value - range->first) % range->step != 0) return code_point;
@@ -98,7 +99,8 @@ Text Skip_BOM(const Text& text) {
 std::string From_C_Array(std::string_view buffer) {
     const std::string text = From_C_String(buffer);
     const charencoding::ENCODING encoding = charencoding::Default_Encoding();
-    // With UTF_8 as the default a bad text would be checked, and reported, a second time.
+    // If the default encoding is UTF_8, this function does everything. The code below would check and report an invalid text a
+    // second time.
     if (encoding == charencoding::ENCODING::UTF_8) return From_UTF8_Or_Default(text);
     return Is_Valid(text, Error_Hook()) ? text : From_Encoded(text, encoding);
 }

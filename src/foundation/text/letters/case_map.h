@@ -1,7 +1,8 @@
-// Upper and lower case, and the small text utilities that stand beside it.
+// Converts texts to upper and lower case, and checks and reads UTF-8 texts.
 //
-// Case is a fixed table of letter pairs, one character for one: texts are compared, registered and quoted by it, and peers hold
-// the same table. What is not in it stays itself, among it U+00DF, U+0131 and the title-case digraphs.
+// The conversion uses a fixed table with pairs of letters. One character always becomes one character. Texts are compared,
+// registered and quoted with this table, and peers have the same one, so it must not change. Characters that are not in the
+// table stay the same, for example U+00DF, U+0131 and the title-case digraphs.
 #pragma once
 
 #include <optional>
@@ -12,24 +13,26 @@
 
 namespace krvu::sfutf8::utils {
 
-// The text with each character mapped; the number of bytes may change, that of characters never does. Invalid UTF-8 fails as
-// decoding does.
+// Convert each character of the text. The number of bytes may change, but not the number of characters. Throw
+// INVALID_UTFENCODING for invalid UTF-8.
 std::string To_Upper(std::string_view text);
 std::string To_Lower(std::string_view text);
 
-// The same for one character.
+// Convert one character.
 char32_t To_Upper(char32_t code_point);
 char32_t To_Lower(char32_t code_point);
 
 bool Equal_Ignore_Case(std::string_view left, std::string_view right);
 
-// The text behind a UTF-8 byte-order mark, at its positions; the text itself when it has none.
+// Returns the text after a UTF-8 byte-order mark. The bytes keep their positions. Without a mark, the text is returned
+// unchanged.
 Text Skip_BOM(const Text& text);
 
-// The same text, or none; INVALID_UTFENCODING when it is not well-formed.
+// Returns the argument unchanged. Throws INVALID_UTFENCODING when the text is not valid UTF-8.
 std::optional<std::string> Check_Valid(std::optional<std::string> text);
 
-// The text in a buffer, up to its first NUL if it has one: UTF-8 when it is well-formed, else in the default encoding.
+// Returns the text in a buffer, up to its first NUL if it has one. Text that is not valid UTF-8 is converted from the default
+// encoding.
 std::string From_C_Array(std::string_view buffer);
 
 } // namespace krvu::sfutf8::utils

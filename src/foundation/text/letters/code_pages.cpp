@@ -10,7 +10,8 @@ namespace charenc_conv {
 
 namespace {
 
-// The characters of the bytes 80 to FF; those below are the same in every code page. U+FFFD: no character.
+// The characters of the bytes 0x80 to 0xFF. Lower bytes are ASCII in every code page. U+FFFD means that the byte has no
+// character.
 using UpperHalf = std::array<char16_t, 128>;
 
 constexpr UpperHalf latin_1 = [] {

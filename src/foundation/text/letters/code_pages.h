@@ -1,7 +1,7 @@
-// 8-bit text to UTF-8 and back.
+// Converts 8-bit text to UTF-8 and back.
 //
-// A byte without a character becomes U+FFFD, a character that the code page lacks becomes the replacement byte: nothing fails
-// on what 8-bit text holds.
+// The conversions do not fail because of single characters: a byte without a character becomes U+FFFD, and a character that is
+// not in the code page becomes the replacement byte.
 #pragma once
 
 #include <cstdint>
@@ -12,8 +12,8 @@
 
 namespace charenc_conv {
 
-// One byte in a code page; the row comes from `charencoding::Table_Row`. Back, the lowest byte of the character, or the
-// replacement byte when the row lacks it.
+// Convert one byte of a code page. `charencoding::Table_Row` returns the row of a code page. `To_Byte` returns the replacement
+// byte when the code page does not have the character.
 char32_t To_Code_Point(int row, std::uint8_t byte);
 std::uint8_t To_Byte(int row, char32_t code_point);
 
@@ -21,26 +21,28 @@ std::uint8_t To_Byte(int row, char32_t code_point);
 
 namespace krvu::sfutf8 {
 
-// UTF-8 from text in an encoding. UTF_8 is read by `From_UTF8_Or_Default`; UTF_16BE and UTF_16LE are a program error.
+// Converts text from any encoding to UTF-8. For UTF_8, it works like `From_UTF8_Or_Default`. Throws a program error for
+// UTF_16BE and UTF_16LE.
 std::string From_Encoded(std::string_view text, charencoding::ENCODING encoding);
 
-// The same for a text that the caller knows to be well-formed when it is UTF_8: that is taken unread.
+// Works like `From_Encoded`, but does not check the text if the encoding is UTF_8. The caller must know that it is valid.
 std::string New_From_Encoded(std::string_view text, charencoding::ENCODING encoding);
 
-// The same for a buffer that holds a text up to its first NUL, if it has one.
+// Works like `From_Encoded` for the text in a buffer, up to its first NUL if it has one.
 std::string From_Encoded_Until_NUL(std::string_view buffer, charencoding::ENCODING encoding);
 
-// The same for the operating system's 8-bit text.
+// Works like `From_Encoded` for the operating system's 8-bit text.
 std::string From_ANSI_Encoded(std::string_view text);
 
-// The text itself when it is well-formed UTF-8; otherwise, after a report to the hook, the text read as Windows-1250, whatever
-// the default encoding is.
+// Returns the text if it is valid UTF-8. Otherwise, reports it to the hook and converts it from Windows-1250, whatever the
+// default encoding is.
 std::string From_UTF8_Or_Default(std::string_view text);
 
-// UTF-8 in an encoding: one byte for each character, or the text itself in UTF_8. Invalid UTF-8 fails as decoding does.
+// Converts UTF-8 to another encoding, with one byte for each character. For UTF_8, the text is returned unchanged. Throws
+// INVALID_UTFENCODING for invalid UTF-8.
 std::string To_Encoded(std::string_view text, charencoding::ENCODING encoding);
 
-// A text followed by 8-bit text in the default encoding.
+// Returns the text followed by the converted 8-bit text, which must be in the default encoding.
 std::string Concat_Default_Encoded(std::string_view text, std::string_view encoded);
 
 } // namespace krvu::sfutf8

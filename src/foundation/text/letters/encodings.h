@@ -1,7 +1,7 @@
-// The encodings of outside text, and the process's two settings for it.
+// The encodings of texts from outside the process, and two settings for them.
 //
-// Inside, all text is UTF-8. 8-bit text from files, databases and peers names its encoding, or has the default encoding, which
-// the kernel sets for the whole system.
+// Inside the process, all text is UTF-8. 8-bit text from files, databases and peers either names its encoding or has the
+// default encoding, which the kernel sets for the whole system.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ namespace charencoding {
 ENUMERATION(ENCODING, std::uint8_t, UTF_8, ISO_8859_1, WINDOWS_1250, WINDOWS_1251, WINDOWS_1252, KZ_1048, UTF_16BE, UTF_16LE,
             BINARY)
 
-// The encoding of an output file, together with whether it begins with a byte-order mark.
+// The encoding of an output file, including whether the file begins with a byte-order mark (BOM).
 ENUMERATION(OUTPUT_ENCODING, std::uint8_t, OCEUTF_8_WITH_BOM, OCEUTF_8, OCEISO_8859_1, OCEWINDOWS_1250, OCEWINDOWS_1251,
             OCEWINDOWS_1252, OCEKZ_1048, OCEUTF_16BE_WITH_BOM, OCEUTF_16BE, OCEUTF_16LE_WITH_BOM, OCEUTF_16LE, OCEBINARY)
 
@@ -21,21 +21,22 @@ ENUMERATION(EIGHT_BIT_ENCODING, std::uint8_t, EA_ISO_8859_1, EA_WINDOWS_1250, EA
 
 ENUMERATION(BOM_KIND, std::uint8_t, OBNONE, OBUTF8, OBUTF16BE, OBUTF16LE)
 
-// Conversions between them; a number that the source enumeration does not have is a range error.
+// Convert between these enumerations. Throw a range error for a number that the enumeration does not have.
 ENCODING Output_To_Encoding(OUTPUT_ENCODING output);
-OUTPUT_ENCODING Encoding_To_Output(ENCODING encoding); // the form without a mark
+OUTPUT_ENCODING Encoding_To_Output(ENCODING encoding); // the form without a BOM
 ENCODING Eight_Bit_To_Encoding(EIGHT_BIT_ENCODING encoding);
 BOM_KIND Output_BOM(OUTPUT_ENCODING output);
 
-// The code page's row in the tables of CHARENC_CONV. UTF_8, UTF_16BE and UTF_16LE have none: a program error.
+// Returns the row of the encoding in the code page tables of `charenc_conv`. Throws a program error for UTF_8, UTF_16BE and
+// UTF_16LE, which have no row.
 int Table_Row(ENCODING encoding);
 
-// The encoding of 8-bit text whose own is not known: WINDOWS_1250 until the kernel's choice arrives. The setter refuses, with
-// False, what no 8-bit text can have (UTF_16BE, UTF_16LE and unknown numbers), and keeps the old one.
+// The encoding of 8-bit text that does not name its encoding. It is WINDOWS_1250 until the kernel sets another one. The setter
+// returns False and changes nothing for an encoding that 8-bit text cannot have: UTF_16BE, UTF_16LE and unknown numbers.
 ENCODING Default_Encoding();
 [[nodiscard]] bool Set_Default_Encoding(ENCODING encoding);
 
-// What stands for a character that a code page lacks: "?" unless it is set.
+// The byte that replaces a character that a code page does not have. It is "?" unless it is set.
 std::uint8_t Replacement_Byte();
 void Set_Replacement_Byte(std::uint8_t byte);
 

@@ -1,4 +1,5 @@
-// Calls a reporter of invalid text, but never from within itself on the same thread: a reporter may read the bad text again.
+// Calls the hook for invalid text. The call is skipped if the same thread is already inside a hook, because a hook may itself
+// read the invalid text again.
 #pragma once
 
 namespace krvu {

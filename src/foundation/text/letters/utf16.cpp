@@ -22,7 +22,7 @@ sfutf8::Decoded decode_at(std::u16string_view text, std::size_t offset) {
     return {unit, offset + 1};
 }
 
-// Writes the units of a character and returns the place behind them.
+// Writes the units of a character and returns the position after them.
 char16_t* put_units(char32_t code_point, char16_t* place) {
     if (code_point <= 0xFFFF) {
         *place++ = static_cast<char16_t>(code_point);
@@ -46,7 +46,7 @@ sfutf8::DecodedChar Decode_Char(std::u16string_view text, std::int64_t position)
 }
 
 std::u16string From_UTF8(std::string_view text) {
-    std::u16string result(text.size(), u'\0'); // no character has more units than bytes
+    std::u16string result(text.size(), u'\0'); // UTF-16 never needs more units than UTF-8 needs bytes
     char16_t* place = result.data();
     for (std::size_t offset = 0; offset < text.size();) {
         const std::size_t end = sfutf8::ascii_end(text, offset);

@@ -1,8 +1,8 @@
-// UTF-16 text: what the wide ODBC functions take and return, and what text files may hold.
+// UTF-16 text. The wide-character functions of ODBC and some text files use it.
 //
-// A high surrogate without its partner is reported to this unit's hook and passes through as its own value, as a lone low one
-// does without a report; the UTF-8 decoder accepts both. Positions count units from 1. The result of `From_UTF8` ends with a
-// NUL unit behind its length, as every `std::u16string`, so its `c_str()` can be handed to a function that looks for one.
+// Surrogates without their partner keep their value; the UTF-8 decoder accepts them, too. Such a high surrogate is also
+// reported to the hook of this unit, a low one is not. Positions count 16-bit units from 1. The result of `From_UTF8` is a
+// `std::u16string`, so its `c_str()` ends with a NUL and can be passed to functions that expect one.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +15,8 @@
 
 namespace krvu::sfutf16 {
 
-// A reporter of unpaired high surrogates: gets the text and the surrogate's position. Filled once by the console. It may raise;
-// a thread that is inside it does not enter it again.
+// The hook for high surrogates without a partner. It gets the text and the position of the surrogate. The console sets it once.
+// It may throw. If it causes another report on the same thread, it is not called again.
 using ErrorHook = void (*)(std::u16string_view text, std::int64_t position);
 void set_error_hook(ErrorHook hook);
 ErrorHook Error_Hook();
@@ -25,28 +25,29 @@ constexpr bool is_high_surrogate(char32_t unit) { return unit >= 0xD800 && unit 
 constexpr bool is_low_surrogate(char32_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
 constexpr char32_t join_surrogates(char16_t high, char16_t low) { return 0x10000u + ((high & 0x3FFu) << 10) + (low & 0x3FFu); }
 
-// The character at a position, and the position behind it; a range error outside the text.
+// Returns the character at a position, and the position after it. Throws a range error for a position outside the text.
 sfutf8::DecodedChar Decode_Char(std::u16string_view text, std::int64_t position);
 
 // --- whole texts
 
-// Invalid UTF-8 fails as decoding does. Code points above 10FFFF lose their higher bits.
+// Throws INVALID_UTFENCODING for invalid UTF-8. Code points above 0x10FFFF lose their higher bits.
 std::u16string From_UTF8(std::string_view text);
 
 std::string To_UTF8(std::u16string_view text);
-std::string To_UTF8_Until_NUL(std::u16string_view text); // the units before the first NUL, or all
+std::string To_UTF8_Until_NUL(std::u16string_view text); // only the units before the first NUL, if there is one
 std::size_t UTF8_Length(std::u16string_view text);
 
-// Writes the UTF-8 form into a buffer and returns its length; a range error, and nothing written, when it does not fit.
+// Writes the text as UTF-8 into a buffer and returns its length. If it does not fit, throws a range error and writes nothing.
 std::size_t Encode_Into(std::u16string_view text, std::span<char> buffer);
 
-// --- units that come one by one
+// --- text that is read unit by unit
 
-using READ_RESULT = std::optional<char16_t>;   // none: the source has no more units
-using DECODE_RESULT = std::optional<char32_t>; // none: no valid character
+using READ_RESULT = std::optional<char16_t>;   // no value when there are no more units
+using DECODE_RESULT = std::optional<char32_t>; // no value when there is no valid character
 
-// The next character of a source, which is called for each unit. Strict, unlike the conversions: a surrogate outside its pair
-// is no character, and a unit read in vain behind one is lost. Reports nothing.
+// Returns the next character. `read` is called for each unit. Unlike the other conversions, this one does not accept a
+// surrogate without its partner: it returns nothing. If a high surrogate is followed by another unit, that unit is lost.
+// Nothing is reported to the hook.
 template <class Reader>
 DECODE_RESULT Decode_From_Reader(Reader&& read) {
     const READ_RESULT unit = read();
@@ -57,7 +58,7 @@ DECODE_RESULT Decode_From_Reader(Reader&& read) {
     return join_surrogates(*unit, *low);
 }
 
-// A source over bytes of either byte order; an odd last byte is ignored.
+// Reads units from bytes, for `Decode_From_Reader`. An odd last byte is ignored.
 enum class ByteOrder : std::uint8_t { BE, LE };
 class ByteReader {
 public:
@@ -74,11 +75,11 @@ private:
 
 namespace krvu::sfutf16::utils {
 
-// Writes the text and a NUL into a buffer of a system call, cut to what fits; an empty buffer stays as it is.
+// Writes the text and a NUL into a buffer for a system call. A text that is too long is cut off. An empty buffer is unchanged.
 void Copy_UTF8_To_WCHAR_Buffer(std::span<char16_t> buffer, std::string_view text);
 
-// These write whole characters while they fit, so no surrogate pair is cut. The first gives the number of units and adds no
-// NUL.
+// Write as many whole characters as fit, so no surrogate pair is cut. `Store_UTF32_In_WCHAR_Buffer` returns the number of units
+// and adds no NUL; `Copy_UTF32_To_WCHAR_Buffer` adds a NUL.
 std::size_t Store_UTF32_In_WCHAR_Buffer(std::span<char16_t> buffer, std::u32string_view text);
 void Copy_UTF32_To_WCHAR_Buffer(std::span<char16_t> buffer, std::u32string_view text);
 

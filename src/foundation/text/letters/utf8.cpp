@@ -19,7 +19,7 @@ std::atomic<ErrorHook> error_hook = nullptr;
 enum class Fault { none, bad_lead, truncated, bad_continuation };
 
 struct Lead {
-    std::uint8_t length; // 0: the byte cannot begin a character
+    std::uint8_t length; // 0 when the byte cannot begin a character
     std::uint8_t bits;
 };
 
@@ -33,7 +33,8 @@ constexpr Lead classify(std::uint8_t byte) {
     return {0, 0};
 }
 
-// One character read without raising. `next` is the offset behind it, or that of the faulty byte.
+// The result of reading one character without throwing. `next` is the offset after the character, or the offset of the invalid
+// byte.
 struct Scan {
     Fault fault;
     char32_t code_point;

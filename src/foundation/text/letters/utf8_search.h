@@ -1,7 +1,7 @@
-// Search, replacement and trimming in UTF-8 texts, and what the first bytes of a file say about its encoding.
+// Searches, replaces and trims UTF-8 texts, and recognises the encoding of a file by its bytes.
 //
-// Everything here works on bytes: a pattern matches where its bytes occur, and invalid text is no failure. An empty pattern is
-// a PATTERN_ERROR. Positions count from 1; 0 is "not found".
+// All functions work on bytes, so invalid UTF-8 is not an error. An empty pattern throws a PATTERN_ERROR. Positions count from
+// 1; 0 means "not found".
 #pragma once
 
 #include <concepts>
@@ -16,10 +16,10 @@ namespace krvu::sfutf8 {
 enum class Direction : std::uint8_t { Forward, Backward };
 enum class Trim_End : std::uint8_t { Left, Right, Both };
 
-// The first byte of the first (Forward) or last (Backward) occurrence.
+// Returns the position of the first (Forward) or last (Backward) occurrence of the pattern.
 std::int64_t Index(std::string_view text, std::string_view pattern, Direction direction = Direction::Forward);
 
-// The same in the text's own positions.
+// Works in the same way, but returns a position of the `Text`.
 std::int64_t Index(const std::same_as<Text> auto& text, std::string_view pattern, Direction direction = Direction::Forward) {
     const std::int64_t position = Index(std::string_view(text), pattern, direction);
     return position == 0 ? 0 : position + text.first() - 1;
@@ -27,18 +27,18 @@ std::int64_t Index(const std::same_as<Text> auto& text, std::string_view pattern
 
 bool Contains(std::string_view text, std::string_view pattern);
 
-// The text with the first or every occurrence replaced, from left to right; what has been put in is not searched.
+// Replaces the first or every occurrence of the pattern, from left to right. The inserted text is not searched again.
 std::string Replace(std::string_view text, std::string_view pattern, std::string_view replacement, bool all);
 
-// The text without the blanks (20, no other white space) at its ends.
+// Removes the blanks (0x20, no other white space) at the ends of the text.
 std::string Trim(std::string_view text, Trim_End end = Trim_End::Both);
 
-// The length of the byte-order mark that the bytes begin with, or 0.
+// Return the length of the byte-order mark at the start of the bytes, or 0 if there is none.
 std::size_t Has_UTF8_BOM(std::string_view bytes);
 std::size_t Has_UTF16BE_BOM(std::string_view bytes);
 std::size_t Has_UTF16LE_BOM(std::string_view bytes);
 
-// True when the bytes are UTF-16 of this byte order, with every surrogate in its pair.
+// Whether the bytes are valid UTF-16 with this byte order. Every surrogate must have its partner.
 bool Is_Valid_UTF16BE(std::string_view bytes);
 bool Is_Valid_UTF16LE(std::string_view bytes);
 

@@ -20,7 +20,7 @@ using Image = std::optional<std::string>;
 
 Image fixed(double value, std::int32_t decimals) { return com_lib::raw_image(value, decimals, com_lib::fixed_form, 80); }
 
-// "-1.23E+00004", which must fit 40 characters.
+// The parts of a number such as "-1.23E+00004". This text must have at most 40 characters.
 struct Scientific {
     std::string mantissa;
     int exponent;
@@ -66,7 +66,8 @@ Image engineering_form(double value, std::int32_t decimals) {
     decimals = std::max(decimals, 1);
     auto parts = scientific(value, decimals + shift_of(scientific(value, 25).value().exponent));
     if (!parts) return std::nullopt;
-    // Rounding may have carried into the next power of ten: all digits behind the first are zeros then.
+    // Rounding may have increased the exponent by one (9.99 becomes 10.0). In this case, all digits after the first one are
+    // zeros.
     const int shift = shift_of(parts->exponent);
     std::string& digits = parts->mantissa;
     const std::size_t point = digits.find('.') + static_cast<std::size_t>(shift);

@@ -1,7 +1,7 @@
-// Real numbers with a given number of decimals, for people to read.
+// Converts real numbers to texts with a given number of decimals, for people to read.
 //
-// An image that fails is "?" and gives False: for more than 255 decimals, for one that does not fit, and for what is no finite
-// number. With `localize` the point is the user's separator.
+// If the conversion fails, the text is "?" and the result is False. This happens for more than 255 decimals, for a text that
+// does not fit, and for NaN and infinities. If `localize` is True, the user's decimal separator replaces the point.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +11,14 @@
 
 namespace strutils {
 
-// "3.14". Without decimals a number that fits 32 bits is a whole one, with halves rounded away from zero; others keep one.
+// The usual form: "3.14". With 0 decimals, a number that fits into 32 bits is rounded to an integer (halves away from zero).
+// Larger numbers still have one decimal.
 bool Float_Image(double value, std::int32_t decimals, krvu::sbutf8::BOUNDED_20& text);
-// The same with zeros in place of all digits behind the fifteenth.
+// The usual form with at most 15 significant digits. All digits after them are zeros.
 bool Float_Image_15(double value, std::int32_t decimals, krvu::sbutf8::BOUNDED_80& text);
-// "1.23E+4", with one decimal at least.
+// With an exponent, and with at least one decimal: "1.23E+4".
 bool Float_Image_Exp(double value, std::int32_t decimals, krvu::sbutf8::BOUNDED_80& text);
-// "12.35E+3": the same with an exponent that is a multiple of three.
+// With an exponent that is a multiple of three: "12.35E+3".
 bool Float_Image_Eng(double value, std::int32_t decimals, krvu::sbutf8::BOUNDED_80& text);
 
 bool Float_Image_Local(double value, std::int32_t decimals, krvu::sbutf8::BOUNDED_20& text, bool localize);
@@ -25,7 +26,7 @@ bool Float_Image_15_Local(double value, std::int32_t decimals, krvu::sbutf8::BOU
 bool Float_Image_Exp_Local(double value, std::int32_t decimals, krvu::sbutf8::BOUNDED_80& text, bool localize);
 bool Float_Image_Eng_Local(double value, std::int32_t decimals, krvu::sbutf8::BOUNDED_80& text, bool localize);
 
-// Of zeros alone the last one stays.
+// If all digits are zeros, one of them remains.
 std::string_view Strip_Leading_Zeros(std::string_view digits);
 
 } // namespace strutils

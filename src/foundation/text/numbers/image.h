@@ -1,4 +1,4 @@
-// Numbers and Booleans as text, as all messages, reports and traces write them.
+// Converts numbers and Booleans to the texts that all messages, reports and traces use.
 #pragma once
 
 #include <algorithm>
@@ -13,14 +13,14 @@
 
 namespace number {
 
-// The digits, with '-' before a negative number: "42", "-42".
+// Returns the digits, with '-' before a negative number: "42", "-42".
 template <checked::Integer T>
 std::string decimal(T value) {
     char digits[std::numeric_limits<T>::digits10 + 2];
     return {digits, std::to_chars(digits, digits + sizeof digits, value).ptr};
 }
 
-// The same with a blank in the place of the sign: " 42", "-42".
+// Returns the digits, with a blank before a number that is not negative: " 42", "-42".
 template <checked::Integer T>
 std::string image(T value) {
     char digits[std::numeric_limits<T>::digits10 + 3];
@@ -29,9 +29,9 @@ std::string image(T value) {
     return {digits, std::to_chars(start, digits + sizeof digits, value).ptr};
 }
 
-// A real number with 15 significant digits, and a blank in the place of the sign: " 1.25500000000000E+02".
+// Returns a real number with 15 significant digits, with a blank before a number that is not negative: " 1.25500000000000E+02".
 inline std::string image(double value) {
-    value += 0.0; // a negative zero has no sign
+    value += 0.0; // turns -0.0 into 0.0, which has no sign
     char digits[32];
     char* const start = digits + (std::signbit(value) ? 0 : 1);
     digits[0] = ' ';

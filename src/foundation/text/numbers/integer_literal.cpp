@@ -8,7 +8,7 @@ namespace integer_literal {
 
 namespace {
 
-// More than any number of 32 bits, so a sum or product that reaches it may stay there.
+// Greater than any 32-bit number. A result that reaches this value is not increased further, so it cannot overflow.
 constexpr std::int64_t too_large = std::int64_t{1} << 40;
 
 int digit_value(char character) {
@@ -18,7 +18,7 @@ int digit_value(char character) {
     return std::numeric_limits<int>::max();
 }
 
-// Reads a literal piece by piece. A piece that the text does not have takes nothing.
+// Reads the parts of a number one by one. If the text does not have a part, nothing is taken from it.
 class Reader {
 public:
     explicit Reader(std::string_view text) : rest_(text) {}

@@ -1,8 +1,8 @@
-// Integers as people write them in start arguments and property files: "3119", "-5", "1_000", "16#FF#", "2E3".
+// Reads integers as people write them in start arguments and property files: "3119", "-5", "1_000", "16#FF#", "2E3".
 //
-// A number is decimal digits, or digits of a base from 2 to 16 between "#" behind that base; a single "_" may stand between two
-// digits, and an exponent to the base may follow. Both operations give nothing where there is no number or it has more than 32
-// bits.
+// A number consists of decimal digits. It can also have another base from 2 to 16: then the base comes first, and the digits
+// are between two "#". A single "_" may be between two digits. An exponent may follow, which refers to the base. Both functions
+// return nothing when there is no number, or when it does not fit into 32 bits.
 #pragma once
 
 #include <cstdint>
@@ -11,10 +11,10 @@
 
 namespace integer_literal {
 
-// The number that the text begins with, behind blanks and tabs. What follows it does not matter.
+// Reads the number at the start of the text. Blanks and tabs before the number are skipped. The text after it is ignored.
 std::optional<std::int32_t> at_start(std::string_view text);
 
-// The number that is the whole text but for blanks and tabs around it.
+// Reads a text that consists only of a number, except for blanks and tabs around it.
 std::optional<std::int32_t> whole(std::string_view text);
 
 } // namespace integer_literal

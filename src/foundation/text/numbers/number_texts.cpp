@@ -17,12 +17,12 @@ using krvu::sfutf8::Char_Count;
 constexpr const char* no_image = "?";
 constexpr const char* no_width_image = "<E:FVal>";
 
-// The characters of an exponent behind its 'E': the sign and two or three digits.
+// The length of an exponent after its 'E': the sign and two or three digits.
 constexpr int short_exponent = 3;
 constexpr int long_exponent = 4;
 
-// Removes the trailing zeros before the exponent or the end. A point that is left alone goes, too; before an exponent it gets a
-// zero.
+// Removes the trailing zeros of the decimals. If no decimals remain, the point is removed, too. But before an exponent, one
+// zero remains after the point.
 std::string without_zeros(std::string image) {
     const std::size_t end = std::min(image.find('E'), image.size());
     std::size_t kept = image.find_last_not_of('0', end - 1) + 1;
@@ -59,12 +59,13 @@ std::optional<std::string> fixed_image_in(double value, std::int64_t width) {
     const auto image = raw_image(value, decimals, fixed_form);
     if (!image) return std::nullopt;
     std::string result = without_zeros(*image);
-    // Only decimals are cut off: a whole number has its place already.
+    // Only decimals may be cut off. A text without a point is a whole number and already fits.
     if (result.find('.') != std::string::npos) result.resize(std::min(result.size(), static_cast<std::size_t>(width)));
     return result;
 }
 
-// A number as programs write it: digits, for a real one also a point between digits and an exponent.
+// Whether the text is a number: digits with an optional sign. A real number may also have a point with digits on both sides,
+// and an exponent.
 bool is_number(std::string_view text, bool real) {
     const auto skip_sign = [&] {
         if (text.starts_with('+') || text.starts_with('-')) text.remove_prefix(1);
@@ -113,7 +114,7 @@ std::string localized(std::string text, bool localize) { return localize ? Local
 
 std::optional<std::string> raw_image(double value, std::int64_t decimals, int exponent, std::size_t field_width) {
     if (!std::isfinite(value) || decimals > 255) return std::nullopt;
-    value += 0.0; // a negative zero has no sign
+    value += 0.0; // turns -0.0 into 0.0, which has no sign
     char field[80];
     const auto format = exponent == fixed_form ? std::chars_format::fixed : std::chars_format::scientific;
     const int precision = static_cast<int>(std::max<std::int64_t>(decimals, 1));
@@ -207,7 +208,7 @@ std::string Align_Number(std::string_view text, Widths column, bool visual) try 
     const Widths own = Decimal_Widths(text, visual);
     const std::int32_t left = checked::subtract(column.integer, own.integer);
     std::int32_t right = own.fraction;
-    // A number without decimals also leaves out its separator.
+    // A number without decimals has no separator either, so it needs one more blank.
     if (column.fraction > 0) right = own.fraction == 0 ? checked::add(column.fraction, 1) : column.fraction - own.fraction;
     const auto blanks = [](std::int32_t count) { return std::string(static_cast<std::size_t>(std::clamp(count, 0, 20)), ' '); };
     return blanks(left) + krvu::sfutf8::Trim(text) + blanks(right);

@@ -1,7 +1,8 @@
-// Real numbers as text and back, numbers aligned in columns, digits in fixed fields.
+// Converts real numbers to texts and back, aligns numbers in columns, and fills fixed fields with digits.
 //
-// A real number has a fixed form (12.5) and an exponent form (1.25E+05, with two exponent digits or three). No image raises:
-// what cannot be written gives the text that the operation names. Nothing here depends on the locale.
+// Real numbers have a fixed form (12.5) or an exponent form (1.25E+05, with two or three digits in the exponent). The
+// conversions to text never throw. If a number cannot be converted, they return the text that is named below. Nothing here
+// depends on the locale.
 #pragma once
 
 #include <cstddef>
@@ -13,77 +14,78 @@
 
 namespace com_lib {
 
-// --- images of real numbers
+// --- real numbers to text
 
-// What all images begin with: the value with at least one decimal, and with an exponent that takes at least this many
-// characters with its sign. Nothing when it does not fit the field (80 at most), for more than 255 decimals, and for no finite
-// number.
+// The basis of all other conversions. Returns the value with at least one decimal. `exponent` is `fixed_form`, or the minimum
+// number of characters of the exponent, including its sign. Returns nothing when the text is longer than `field_width` (at most
+// 80), for more than 255 decimals, and for NaN and infinities.
 inline constexpr int fixed_form = 0; // no exponent
 std::optional<std::string> raw_image(double value, std::int64_t decimals, int exponent, std::size_t field_width = 32);
 
-// The value without trailing zeros: in fixed form from 0.01 up to 100000 with `fixed_digits` digits in all, otherwise in
-// exponent form with `exponent_digits` digits; 0 stands for 15. "?" for an image of more than 32 characters and for no finite
-// number.
+// Returns the value without trailing zeros. Values from 0.01 to less than 100000, and values up to 1e-16 (practically 0), have
+// the fixed form with `fixed_digits` digits in total. Other values have the exponent form with `exponent_digits` digits. If the
+// number of digits is 0, 15 are used. Returns "?" for a text of more than 32 characters, and for NaN and infinities.
 std::string Float_Image(double value, int fixed_digits = 0, int exponent_digits = 0);
 
-// The value in fixed form with 0 to 255 decimals; with `plus_sign` a '+' stands before a value that is not negative. "?" as
-// above. Without decimals the value is first rounded to one, which is then dropped: 2.96 gives "3", 2.5 gives "2".
+// Returns the value in fixed form with 0 to 255 decimals. If `plus_sign` is True, a '+' is added before a value that is not
+// negative. Returns "?" when this is not possible. With 0 decimals, the value is first rounded to one decimal, and then this
+// decimal is cut off: 2.96 gives "3", but 2.5 gives "2".
 std::string Fixed_Image(double value, int decimals, bool plus_sign = false);
 
-// The value in a column of `width` characters, in the exponent form where the fixed one would lose too much; digits that find
-// no place are cut off, not rounded; a mantissa that is cut behind its point takes one character more. "<E:FVal>" when the
-// width is too small and for no finite number.
+// Returns the value for a column of `width` characters. The exponent form is used when the fixed form would lose too much
+// precision. Digits that do not fit are cut off, not rounded. If the mantissa is cut directly after its point, the text is one
+// character longer than `width`. Returns "<E:FVal>" when the width is too small, and for NaN and infinities.
 std::string Float_Image_Width(double value, int width);
 
 // Whether Float_Image_Width uses the exponent form.
 bool Needs_Exponent(double value, int width);
 
-// The character between whole part and decimals in texts for the user, and a text with every point replaced by it.
+// The decimal separator in texts for the user, and a function that replaces every point in a text with it.
 inline constexpr char32_t Decimal_Separator = '.';
 std::string Localize_Decimal_Point(std::string text);
 
-// The images with the user's separator when `localize` is set.
+// These functions use the user's decimal separator if `localize` is True.
 std::string Float_Image_Local(double value, int fixed_digits, int exponent_digits, bool localize);
 std::string Fixed_Image_Local(double value, int decimals, bool plus_sign, bool localize);
 std::string Float_Image_Width_Local(double value, int width, bool localize);
 
-// --- reading
+// --- text to numbers
 
-// The number in a text, whose blanks do not count; nothing when the text is no number or the number does not fit. A real number
-// may have a comma for its point, and an exponent.
+// Return the number in the text. Blanks are ignored. Return nothing when the text is not a number or the number does not fit. A
+// real number may have an exponent, and a comma instead of the point.
 std::optional<std::int32_t> Integer_Value(std::string_view text);
 std::optional<double> Float_Value(std::string_view text);
 
 // --- columns of numbers
 
 struct Widths {
-    std::int32_t integer = 0;  // before the separator (the first ',', or else the first '.')
-    std::int32_t fraction = 0; // behind it
+    std::int32_t integer = 0;  // before the separator, which is the first ',' or, without a comma, the first '.'
+    std::int32_t fraction = 0; // after the separator
     bool operator==(const Widths&) const = default;
 };
 
-// The characters of the trimmed text on both sides of its separator. With `visual` they count as a proportional font draws
-// them: 2 for a digit, a letter and '?', 1 for any other.
+// Returns the number of characters before and after the separator, without blanks at the ends. If `visual` is True, the
+// characters count as wide as a proportional font draws them: 2 for digits, letters and '?', 1 for all others.
 Widths Decimal_Widths(std::string_view text, bool visual);
 
-// The widths of a column that must also hold this text.
+// Returns the widths that a column needs to contain this text, too.
 Widths Max_Decimal_Widths(std::string_view text, Widths column, bool visual);
 
-// The trimmed text with blanks on both sides (up to 20 each), so that the separators of a column stand below each other. A
-// text that cannot be aligned comes back as it is.
+// Adds blanks on both sides of a number (up to 20 on each), so that all separators in a column are below each other. A text
+// that cannot be aligned is returned unchanged.
 std::string Align_Number(std::string_view text, Widths column, bool visual);
 
 // --- fixed fields
 
-// Fills the field with the last digits of a number that is not negative, zeros first.
+// Fills the field with the last digits of a number, with leading zeros. The number must not be negative.
 void Put_Digits(std::int32_t value, std::span<char> field);
 
-// Replaces the first occurrence and keeps the number of characters: the end of the text is cut off or filled with blanks. An
-// empty pattern is a PATTERN_ERROR.
+// Replaces the first occurrence of the pattern. The number of characters does not change: the end of the text is cut off or
+// filled with blanks. Throws a PATTERN_ERROR for an empty pattern.
 void Replace_First(std::string& text, std::string_view pattern, std::string_view replacement);
 
-// A text in a buffer of the C language: what does not fit before the last byte is cut off, the rest of the buffer is set to
-// NUL.
+// Convert between texts and C strings in a buffer. `To_C_Buffer` cuts off a text that does not fit before the last byte, and
+// sets the rest of the buffer to NUL.
 void To_C_Buffer(std::span<char> buffer, std::string_view text);
 std::string_view From_C_Buffer(std::span<const char> buffer);
 
