@@ -25,7 +25,7 @@ namespace {
 
 constexpr std::string_view extension = ".dat";
 
-// The hour that comes twice has a letter.
+// When summer time ends, one hour occurs twice. The names of its two files contain the letter A or B.
 bool is_data_file(std::string_view name, std::string_view prefix) {
     if (!name.starts_with(prefix) || name.size() < prefix.size() + extension.size()) return false;
     return name.find_first_not_of("_0123456789AB", prefix.size()) >= name.size() - extension.size();
@@ -111,9 +111,9 @@ void DataFileWriter::write_item(TTIME sent, const m::CMESSAGE& message) {
         append(sent, &message);
     } catch (const std::exception&) {
         try {
-            append(sent); // as the end time
+            append(sent); // becomes the end time of the file
         } catch (const std::exception&) {
-            // A replay stops behind the last item all the same.
+            // The file then has no end time. A replay still reads it up to the last item.
         }
         give_up("ReC@: Writing to file failed. Recording interrupt.");
     }
@@ -165,7 +165,7 @@ TTIME DataFileReader::Open_Data_File(std::size_t index) {
 
 RecordedValue DataFileReader::read_item() {
     TTIME time = read_time(file_);
-    for (; file_.ahead().empty(); time = read_time(file_)) { // it was the file's end time
+    for (; file_.ahead().empty(); time = read_time(file_)) { // nothing follows: `time` is the end time of the file
         reached_ = time;
         if (cursor_ + 1 == files_.size()) {
             cono::Put_Line("ReP@: [" + log_image(time) + "] - last valid data time of recorded data", Line_Kind::I);

@@ -22,7 +22,7 @@ void say_of_recording(const std::string& text) { cono::Put_Line(text, cono::Line
 
 struct Recorder {
     synchro::TCRITICALSECTION lock{synchro::LockPlace::recorder}; // guards what follows
-    DataFileWriter file;                                          // a recording runs while it is open
+    DataFileWriter file;                                          // open while a recording runs
     TTIME begin = 0.0;
     TTIME end = 0.0;
     TTIME file_begin = 0.0;
@@ -33,7 +33,7 @@ struct Recorder {
         say_of_recording("ReC@: " + log_image(now) + " - recording into " + directory + was);
     }
 
-    // Gives every hour up to now its file, and ends a recording whose time is over.
+    // Starts a new file for each hour that has begun since the last call, and ends the recording when its end time has passed.
     void Check_Recording_Period(TTIME now, TTIME until) {
         const TTIME present_hour = hour_start(now);
         for (TTIME next = hour_start(file_begin) + hour; !Less(present_hour, next) && Less(next, until); next += hour) {
@@ -46,7 +46,8 @@ struct Recorder {
         say_of_recording("--------------------------- EndRecord ---------------------------");
     }
 
-    // Does one step of the recording, and gives the line of its failure. The hook is there for as long as the recording runs.
+    // Executes one step of the recording, and returns its error message or an empty text. The send hook is set only while a
+    // recording runs.
     std::string attempt(auto step) {
         std::string failure;
         try {

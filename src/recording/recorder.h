@@ -1,7 +1,9 @@
-// Records the messages that the process sends to the kernel into hourly files, from a begin to an end time.
+// Records the messages that the process sends to the kernel. The recording has a begin and an end time, and one file for each
+// hour.
 //
-// There is at most one recording at a time. Nothing watches the clock for it: the next message, start or stop finds that an
-// hour or the recording has ended. A file that fails ends the recording, with an error line; messages are sent all the same.
+// There is at most one recording at a time. It has no timer: the next message that is sent, or the next start or stop command,
+// detects that an hour or the whole recording has ended. If a file cannot be written, the recording ends with an error line,
+// but the messages are still sent.
 #pragma once
 
 #include <string>
@@ -16,17 +18,19 @@ namespace datarec {
 
 using nrcalendar::TTIME;
 
-// Exactly these, not their descendants.
+// Only messages of exactly these classes are recorded, not those of derived classes.
 void Set_Recorded_Classes(std::vector<std::type_index> classes);
 
-// The answers are empty on success. A begin of 0.0 is now.
+// Both return an empty text on success, otherwise an error message. A `begin` of 0.0 means now.
 std::string Start_Recording(std::string_view directory, TTIME begin, TTIME end);
 std::string Stop_Recording();
 
-// The send hook while a recording runs. It is called under the lock of the connection slot.
+// `client::Send_Hook` calls this function for every sent message while a recording runs. The caller holds the lock of the
+// connection slot.
 void Record_Sent_Message(const m::CMESSAGE& message) noexcept;
 
-// What is wrong with the begin of a recording, or nothing. It may lie two seconds in the past.
+// These check the begin of a recording. They return an error message, or an empty text if the begin is valid. A begin up to two
+// seconds in the past is allowed.
 std::string begin_in_the_past(TTIME begin, TTIME now);
 std::string begin_after_end(TTIME begin, TTIME end);
 

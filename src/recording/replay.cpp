@@ -43,10 +43,10 @@ struct Control {
     std::mutex lock; // guards what follows
     std::condition_variable changed;
     platform::Thread thread;
-    std::optional<TREPLAYPARAMS> run; // until the thread has finished it
-    bool replay_idle = true;          // none runs, or it is to stop
+    std::optional<TREPLAYPARAMS> run; // set until the thread has finished this replay
+    bool replay_idle = true;          // no replay runs, or the running one must stop
 
-    // False when the replay is to stop.
+    // Returns false if the replay must stop.
     bool wait_until(steady_clock::time_point time) {
         std::unique_lock guard(lock);
         return !changed.wait_until(guard, time, [&] { return replay_idle; });
@@ -58,7 +58,7 @@ Control& the_control() {
     return control;
 }
 
-// The object, and the element of it.
+// The id of an object and the two indices of the element in it.
 using ValueKey = std::tuple<std::uint32_t, std::int32_t, std::int32_t>;
 
 ValueKey key_of(const m::o::NV& value) {
@@ -69,7 +69,7 @@ ValueKey key_of(const m::o::NV& value) {
     return {value.id, 0, 0};
 }
 
-// Once through the files.
+// One pass through the files.
 class Pass {
 public:
     explicit Pass(const TREPLAYPARAMS& parameters) : parameters_(parameters) {}
@@ -108,7 +108,8 @@ private:
     }
     bool has_reached_begin() const { return next_.continuous && !Less(next_.time, begin_); }
 
-    // These two go to the first value that is still to come. False when the data do not hold the begin.
+    // `seek` and `catch_up` read up to the first value that must still be sent. They return false if the data do not contain
+    // the begin time.
     bool seek() {
         const auto& files = reader_.files();
         const TTIME wanted = hour_start(begin_);
@@ -130,7 +131,7 @@ private:
         return true;
     }
 
-    // At the end of the data it waits for their end time, too.
+    // Sends each value when its time has come. At the end of the data, it also waits for their end time.
     void send_in_time() {
         for (bool first = true; next_.continuous; first = false) {
             const auto delay = Wait_Time(next_.time, offset_, Clock());
@@ -160,7 +161,8 @@ void replay(const TREPLAYPARAMS& parameters) {
     say_of_replay(separator);
     say_at_present(" process was started");
     while (true) {
-        // Passes that find no data would otherwise fill a processor and the log.
+        // A pass without data ends immediately. Without this pause, a loop of such passes would use a whole processor and fill
+        // the log.
         const auto next_pass = steady_clock::now() + 1s;
         Pass(parameters).run();
         say_at_present(" process finished");

@@ -39,7 +39,8 @@ TTIME hour_start(TTIME time) {
     return nrcalendar::Align_To_Period(time, 3600, 0, nrcalendar::Alignment::AtOrBefore, nrcalendar::Local_Offset());
 }
 
-// Positions are compared to the millisecond: the last bits of a time depend on its size, and would cost a whole hour.
+// `Less` compares the positions in the hour by whole milliseconds. The exact numbers differ in their last bits, and that could
+// shift the result by a whole hour.
 TTIME Hour_Position_Time(TTIME earliest, TTIME model) {
     const TINTERVAL position = position_in_hour(model);
     return hour_start(earliest) + position + (Less(position, position_in_hour(earliest)) ? hour : 0);
