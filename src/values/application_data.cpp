@@ -33,7 +33,7 @@ struct Release {
 };
 using Document = std::unique_ptr<xmlDoc, Release>;
 
-// Entities stay unexpanded and nothing outside the text is ever opened.
+// Entities are not expanded, and the parser opens no files and no network connections.
 Document parse(const std::string& text) {
     const std::unique_ptr<xmlParserCtxt, Release> parser(xmlNewParserCtxt());
     if (!parser) throw std::bad_alloc();
@@ -47,7 +47,7 @@ Document parse(const std::string& text) {
     return document;
 }
 
-// The first element of this name inside a node, in the order of the document.
+// The first element with this name inside a node, in document order.
 const xmlNode* first_element(const xmlNode* parent, const char* name) {
     if (!parent) return nullptr;
     for (const xmlNode* node = parent->children; node; node = node->next) {
@@ -59,12 +59,14 @@ const xmlNode* first_element(const xmlNode* parent, const char* name) {
     return nullptr;
 }
 
-// --- attributes; one that is missing reads as the empty text
+// --- attributes; a missing attribute gives an empty text
 
-// A few declarations would make a text of any size. The entities that XML itself defines, and numbers, are text by now.
+// Expanded entities could turn a few declarations into a text of any size. The parser has already replaced the entities that
+// XML itself defines, and numeric character references.
 bool refers_to_entity(const xmlNode* element, const char* name) {
     const xmlAttr* const attribute = xmlHasNsProp(element, to_xml(name), nullptr);
-    if (!attribute || attribute->type != XML_ATTRIBUTE_NODE) return false; // or a declared default, which is never expanded
+    if (!attribute || attribute->type != XML_ATTRIBUTE_NODE)
+        return false; // missing, or a declared default, which is never expanded
     for (const xmlNode* piece = attribute->children; piece; piece = piece->next) {
         if (piece->type == XML_ENTITY_REF_NODE) return true;
     }
@@ -95,7 +97,7 @@ bool boolean(const xmlNode* element, const char* name) {
     return false;
 }
 
-// Each setting is stored as soon as it is read, so a fault leaves those before it.
+// Each setting is stored as soon as it is read, so the settings before a faulty one remain in effect.
 void take_over(const xmlNode* root, TAPPDATA& data) {
     const xmlNode* days = first_element(root, "Days");
     if (const xmlNode* start = first_element(days, "Start")) {
@@ -120,7 +122,7 @@ void take_over(const xmlNode* root, TAPPDATA& data) {
     if (const xmlNode* support = first_element(root, "Support")) data.Address = text(support, "Address");
 }
 
-// The parser's messages, and values that are quoted, have line ends of their own.
+// Messages of the parser, and values that they quote, can contain line ends.
 std::string one_line(std::string text) {
     std::ranges::replace_if(
         text, [](char c) { return c == '\r' || c == '\n'; }, ' ');

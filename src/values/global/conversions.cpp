@@ -23,13 +23,13 @@ std::optional<double> number_of(const TUNIVAL& value) {
     }
 }
 
-// The nearest integer, unless the number is as large as the largest one or as small as the smallest, or no number at all.
+// Returns the nearest integer, or nothing if the number is not between the smallest and the largest integer, or is NaN.
 std::optional<std::int32_t> integer_of(double number) {
     if (!(number > -2147483648.0 && number < 2147483647.0)) return std::nullopt;
     return checked::rounded<std::int32_t>(number);
 }
 
-// The payload that a number gives to a kind; nothing when the kind does not have it.
+// Converts a number to the payload of a kind. Returns nothing if the kind has no such payload.
 std::optional<Payload> payload_of(TUNIVALKIND kind, double number) {
     const auto code = [number](std::int32_t last) -> std::optional<Payload> {
         const auto integer = integer_of(number);

@@ -1,7 +1,7 @@
-// The enumerations of the object model and how their code sets map onto each other.
+// The enumerations of the object model, and the conversions between those that describe the kind of a value.
 //
-// Each is one unsigned byte on the wire and in memory, numbered from 0; its image is what error texts, traces and digests
-// print.
+// Each enumeration is one unsigned byte in messages and in memory, and its codes start at 0. Error messages, traces and digests
+// contain the names of the codes.
 #pragma once
 
 #include <cstdint>
@@ -100,8 +100,8 @@ ENUMERATION(TEVENTKIND, std::uint8_t, TVALUE, TERR, TINLIM, THILIM, TLOWLIM, TWE
 ENUMERATION(TOBJVALUETYPE, std::uint8_t, NAN_, BO, INT, RE, DI, DOUT, DE, AI, AO, AE, CI, CO, CE, ST, LI, AL, PR, TMA, TMR, TIA,
             TOA, TIR, TOR, TXT, ARR, QI, UNUSED_1, TXTI, TXTO, REC)
 
-// The value kind that values of an object value type have. Each of these mappings raises the range error for a code outside its
-// list.
+// The conversions between kinds and types. For example, the first one returns the kind that the values of an object value type
+// have. They throw a range error for a code outside its list.
 TUNIVALKIND Kind_Of(TOBJVALUETYPE type);
 TUNIVALKIND Kind_Of(TBASICTYPE type);
 TUNIVALKIND Kind_Of(TCOLUMNKIND kind);

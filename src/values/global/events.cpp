@@ -11,9 +11,9 @@ using enum TEVENTKIND;
 
 namespace {
 
-// Each of these gives nothing for an event that is not its own.
+// Each of the `test_` functions returns nothing if it does not handle the event.
 
-// These hold for invalid values, too.
+// These events can also occur for invalid values.
 std::optional<bool> test_any_value(const TUNIVAL& value, TEVENTKIND event) {
     if (event == TERR) return !value.status.has(TSTATUSBIT::VALID);
     if (event == TCHANGE) return true;
@@ -45,7 +45,7 @@ std::optional<bool> test_limit(TLIMITSTATE limit, TEVENTKIND event) {
     }
 }
 
-// The events from `first` to `last` stand in the order of the states.
+// The events from `first` to `last` have the same order as the states.
 std::optional<bool> test_state(std::uint8_t state, TEVENTKIND event, TEVENTKIND first, TEVENTKIND last) {
     if (event < first || event > last) return std::nullopt;
     return state == code(event) - code(first);

@@ -1,4 +1,4 @@
-// Whether a value meets the condition that an event kind names.
+// Tests if a value meets the condition that an event kind names.
 #pragma once
 
 #include "values/global/value.h"
@@ -7,12 +7,13 @@ namespace global {
 
 struct EventResult {
     bool occurred = false;
-    // `VALID` when the question has an answer, and `WEAK` from the value where its payload or limit decides.
+    // `VALID` if the test has a result. `WEAK` is copied from the value if the result depends on its payload or limit state.
     TVALUESTATUS status;
 };
 
-// The result's status keeps the bits of `status` above the eleven flags. `invert` leaves alone the False of an invalid value
-// and of an oscillating one. A range error for an event or a Boolean payload outside its list.
+// The status of the result keeps the bits of `status` above the eleven flags. `invert` inverts the result, except for an
+// invalid value and an oscillating Boolean (`BOSC`): their result is always false. Throws a range error for an event or a
+// Boolean payload outside its list.
 EventResult Event_Occurs(const TUNIVAL& value, TEVENTKIND event, bool invert, TVALUESTATUS status);
 
 } // namespace global

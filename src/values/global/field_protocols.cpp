@@ -406,7 +406,7 @@ constexpr TPROTOCOL of_moxa_ipserial_lib[] = {
     OEM_PROT10, OEM_PROT11, OEM_PROT12,     OEM_PROT13,        OEM_PROT14,        OEM_PROT15,       OEM_PROT16};
 constexpr TPROTOCOL of_opcua[] = {NONE_PROT, OPC_UA_PROT};
 
-// By the line type's code.
+// The index is the code of the line type.
 constexpr std::span<const TPROTOCOL> of_line[] = {of_none,
                                                   of_async,
                                                   of_async_linered,

@@ -1,4 +1,5 @@
-// The catalogue of the system's field communication: protocols, line types, and which line carries which protocol.
+// The catalogue of the protocols and line types with which the system communicates with field devices. It also says which
+// protocols each line type supports.
 #pragma once
 
 #include <array>
@@ -18,7 +19,8 @@ ENUMERATION(THANDSHAKE, std::uint8_t, HS_NONE, HS_HW, HS_SW, HS_CUSTOM)
 ENUMERATION(TPARITY, std::uint8_t, NOPARITY, EVENPARITY, ODDPARITY)
 ENUMERATION(TSERVERLOCATION, std::uint8_t, INPROC, LOCAL, REMOTE)
 
-// Built into the field-communication process, in a library of the system, or in one of another maker.
+// Where the protocol is implemented: in the field-communication process, in a library of the system, or in a library of another
+// manufacturer.
 ENUMERATION(TPROTOCOLKIND, std::uint8_t, INTERNALLNK, EXTERNALDLL_KRV, EXTERNALDLL_OEM)
 
 ENUMERATION(TLINETYPE, std::uint8_t, LT_NONE, LT_ASYNC, LT_ASYNC_LINERED, LT_SERIALOVERUDP_LINERED, LT_EXT_LNK, LT_LONWORKS,
@@ -49,7 +51,7 @@ ENUMERATION(TPROTOCOL, std::uint8_t, NONE_PROT, UNIP_PROT, TOCCATA_PROT, L_G_PRV
 
 inline constexpr std::size_t protocol_count = 150;
 
-// Short names that other units ask for.
+// Short names of protocols that other units use.
 inline constexpr std::string_view Name_BACNET = "BACNET";
 inline constexpr std::string_view Name_CONTALCR = "CONTAL_CR";
 inline constexpr std::string_view Name_DAP128TC = "DAP128TC";
@@ -86,11 +88,11 @@ struct TPROTOCOLINFO {
     std::string_view Description{}; // at most 80 bytes
 };
 
-// Both by the protocol's code.
+// The index of the table and of the set is the code of the protocol.
 extern const std::array<TPROTOCOLINFO, protocol_count> Protocol_Table;
 using TPROTOCOLSET = std::array<bool, protocol_count>;
 
-// The selected ones, in the order of the list. A range error for a code outside its enumeration.
+// These return the selected protocols, in the order of the list. A code outside its enumeration throws a range error.
 std::vector<TPROTOCOL> Filter_Protocols(std::span<const TPROTOCOL> protocols, const TPROTOCOLSET& selection);
 std::vector<TPROTOCOL> Protocols_Of_Line(TLINETYPE line, const TPROTOCOLSET& selection);
 

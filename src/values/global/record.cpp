@@ -26,7 +26,7 @@ std::int32_t element_index(const RecordPayload& record, std::int32_t row, std::i
     return index;
 }
 
-// The index of a row's last element.
+// The index of the last element of a row.
 std::int32_t row_end(const RecordPayload& record, std::int32_t row) { return checked::multiply(row, record.columns); }
 
 void set_shape(TUNIVAL& value, std::int32_t columns) {

@@ -1,8 +1,8 @@
-// Operations on records: values of kind `REC`, whose elements stand row by row in one array.
+// Operations on records: values of kind `REC`. One array contains the elements of a record, row by row.
 //
-// Rows and columns count from 1. Elements behind the last whole row belong to no row. ARRAY_TYPE_ERROR refuses a value that is
-// no record, ARRAY_INDEX_ERROR a row, column or size outside its range; the record is then unchanged. An element that is itself
-// an array or a record leaves only its header, in a `NAN` element.
+// The numbers of rows and columns start at 1. Elements after the last complete row belong to no row. The operations throw
+// ARRAY_TYPE_ERROR if the value is not a record, and ARRAY_INDEX_ERROR for an invalid row, column or size; the record is then
+// unchanged. If an array or a record is stored as an element, only its header is kept, in a `NAN` element.
 #pragma once
 
 #include <cstdint>
@@ -17,11 +17,11 @@ namespace global {
 std::int32_t Rec_Rows(const TUNIVAL& record);
 std::int32_t Rec_Columns(const TUNIVAL& record);
 
-// Makes the record valid, with `NAN` elements only, or empty with so many columns. Its word stays.
+// Both make the record valid and keep its `word`. `Rec_Set_Size` fills it with `NAN` elements, `Rec_Reset` makes it empty.
 void Rec_Set_Size(TUNIVAL& record, std::int32_t rows, std::int32_t columns);
 void Rec_Reset(TUNIVAL& record, std::int32_t columns);
 
-// Keeps the first rows.
+// Changes the number of rows, and keeps the contents of the first ones.
 void Rec_Set_Rows(TUNIVAL& record, std::int32_t rows);
 
 // --- elements and rows
@@ -29,19 +29,20 @@ void Rec_Set_Rows(TUNIVAL& record, std::int32_t rows);
 TUNIVAL Rec_Get_Element(const TUNIVAL& record, std::int32_t row, std::int32_t column);
 void Rec_Set_Element(TUNIVAL& record, TUNIVAL element, std::int32_t row, std::int32_t column);
 
-// The row as a record of its own, stamped with the current time; the record itself when it has no other row.
+// Returns the row as a new record with the current time. If the record has only this row, returns the record itself.
 TUNIVAL Rec_Get_Row(const TUNIVAL& record, std::int32_t row);
 
-// Puts the first row of `source` in the place of a row. When both records are that one row, the target becomes the source.
+// Replaces a row with the first row of `source`. If both records have only one row, the whole target becomes a copy of the
+// source.
 void Rec_Set_Row(TUNIVAL& target, const TUNIVAL& source, std::int32_t row);
 
-// --- many elements at once; none from a value that is no record, or for a row or column that it does not have
+// --- many elements at once; the result is empty if the value is not a record or does not have the row or column
 
 std::vector<TUNIVAL> row_values(const TUNIVAL& record, std::int32_t row);
 std::vector<TUNIVAL> column_values(const TUNIVAL& record, std::int32_t column);
 std::vector<TUNIVAL> column_values(const TUNIVAL& record, std::int32_t column, std::int32_t first_row, std::int32_t last_row);
 
-// Every element in order; an empty record is an ARRAY_INDEX_ERROR.
+// All elements in their order. Throws ARRAY_INDEX_ERROR if the record is empty.
 std::vector<TUNIVAL> all_values(const TUNIVAL& record);
 
 } // namespace global

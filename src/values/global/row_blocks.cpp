@@ -1,4 +1,4 @@
-// The form of a block, without padding; what follows the time is ignored:
+// The format of a block. It has no padding, and everything after the time is ignored.
 //
 //     block   = count:i32 cell* word:u32 columns:i32 time:f64      cells row by row
 //     cell    = kind:u8 valid:u8 payload
@@ -24,7 +24,8 @@ bool is_carried(TUNIVALKIND kind) {
     return kind == BO || kind == INT || kind == RE || kind == TMA || kind == TMR || kind == TXT;
 }
 
-// A kind outside the list has no image and is a range error.
+// Throws a program error for a kind that blocks cannot contain, or a range error if the kind is outside its list and so has no
+// name.
 void check_kind(TUNIVALKIND kind, const char* conversion, std::size_t index) {
     if (is_carried(kind)) return;
     throw errors::PROGRAM_ERROR("Unexpected " + std::string(conversion) +
@@ -38,7 +39,7 @@ std::size_t size_of(T) {
     return sizeof(T);
 }
 
-// Fills a block of the right size.
+// Writes into a block that already has the right size.
 class BlockWriter {
 public:
     explicit BlockWriter(std::vector<std::uint8_t>& block) : next_(block.data()) {}
@@ -59,8 +60,8 @@ private:
     std::uint8_t* next_;
 };
 
-// A cell as it stands in the block. One of a kind that the form does not have brings no payload; it is refused later, when the
-// block has proved to be whole.
+// Reads one cell of a block. A cell of a kind that blocks cannot contain is read without a payload. It is refused later, after
+// the rest of the block has been checked.
 TUNIVALELEM read_cell(root_stream::ROOT_STREAM& stream) {
     const auto kind = root_stream::get<TUNIVALKIND>(stream);
     ValueHeader header;
@@ -110,7 +111,8 @@ TUNIVAL CBLOB_DBVAL::Get_Value() const {
     stream_buf::memory::CSTREAMBUFFERMEMORY stream(bytes());
     const auto count = root_stream::get<std::int32_t>(stream);
     if (count < 0) throw errors::RANGE_ERROR("a row block with fewer than no cells");
-    // Every cell takes two bytes or more, so a count that the block cannot hold costs no memory.
+    // Every cell has at least two bytes. This check prevents a wrong count from allocating memory for cells that the block
+    // cannot contain.
     if (static_cast<std::size_t>(count) > (size() - 4) / 2) throw errors::END_ERROR("a row block ends before its cells");
     TARR cells;
     cells.Reserve(count);

@@ -1,4 +1,5 @@
-// The row blocks of the database answers: a record as a block of bytes, which other processes decode.
+// The row blocks in the answers to database requests. A row block is a record as a block of bytes, which other processes
+// decode.
 #pragma once
 
 #include "foundation/containers/blob.h"
@@ -7,14 +8,14 @@
 namespace global::qln {
 
 struct CBLOB_DBVAL : controlledblob::CBLOB {
-    // The cells of whole rows, the record's word, columns and time; the empty block for a value that is no record. Of a cell
-    // only kind, `VALID` and payload are kept. A cell of a kind other than `BO`, `INT`, `RE`, `TMA`, `TMR` and `TXT` is a
-    // program error that names the kind and the cell.
+    // Makes a block from the complete rows of a record, and its word, number of columns and time. A value that is not a record
+    // gives an empty block. Only the kind, the `VALID` flag and the payload of a cell are stored. A cell of a kind other than
+    // `BO`, `INT`, `RE`, `TMA`, `TMR` and `TXT` throws a program error that names the kind and the cell.
     static CBLOB_DBVAL Set_Value(const TUNIVAL& value);
 
-    // The record in a block. The block's time is that of every cell, not of the record. What the form does not allow fails: an
-    // END_ERROR for a block that is too short, also for a null one, a program error as above, ARRAY_INDEX_ERROR for a negative
-    // number of columns, else a range error.
+    // Returns the record in a block. The time of the block becomes the time of every cell, not of the record. Throws END_ERROR
+    // if the block is too short or null, a program error for a cell of another kind (see above), ARRAY_INDEX_ERROR for a
+    // negative number of columns, and a range error for all other faults.
     TUNIVAL Get_Value() const;
 
     bool operator==(const CBLOB_DBVAL&) const = default;

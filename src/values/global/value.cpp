@@ -6,7 +6,7 @@ namespace {
 
 [[noreturn]] void refuse_kind() { throw errors::RANGE_ERROR("a value cannot have this kind"); }
 
-// The default payload of the kinds that elements can hold; nothing for every other code.
+// The default payload of the kinds that elements can contain. All other codes have no payload.
 PlainPayload default_payload(TUNIVALKIND kind) {
     switch (kind) {
         using enum TUNIVALKIND;

@@ -1,11 +1,11 @@
 // The universal value: the one value type of the whole system.
 //
-// A kind selects the payload; a header that all kinds share carries status, limit state, alarm type, object value type, user
-// flags, two times and an id. Values are ordinary values: they copy, move and compare. An array (`ARR`) and a record (`REC`)
-// share their elements with their copies until one of them changes.
+// The kind of a value determines the type of its payload. All kinds have the same header: status, limit state, alarm type,
+// object value type, user flags, two times and an id. Values can be copied, moved and compared. An array (`ARR`) or a record
+// (`REC`) shares its elements with its copies until one of them changes.
 //
-// Peers may send any byte for a kind of an element and for the small codes; they are kept as they came. Only images,
-// conversions and the kind of a full value refuse codes outside their lists.
+// A peer can send any byte as the kind of an element or as one of the small codes. Such bytes are kept unchanged. Codes outside
+// their lists are refused only when they are converted to text or to another kind, and as the kind of a full value.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,8 @@
 
 namespace global {
 
-// The status word. Eleven flags count: only they are written and compared, but all sixteen bits that came are kept.
+// The status word. It keeps all sixteen bits that were received, but only eleven of them are flags: only these are sent and
+// compared.
 struct TVALUESTATUS {
     static constexpr std::uint16_t flags_mask = 0x07FF;
     std::uint16_t word = 0;
@@ -57,7 +58,7 @@ struct TFLAGS {
     bool operator==(const TFLAGS&) const = default;
 };
 
-// What values and elements of every kind have. Times are system times and are compared to the bit.
+// The header of values and elements. Its times are system times, and are compared exactly.
 struct ValueHeader {
     TVALUESTATUS status;
     TLIMITSTATE limit = TLIMITSTATE::INLIMIT;
@@ -72,17 +73,16 @@ struct ValueHeader {
     bool operator==(const ValueHeader&) const = default;
 };
 
-// The payloads of the kinds up to `TXT` and of `QX`: nothing, a code, an integer, a real or a time, a text.
+// The payload of the kinds up to `TXT` and of `QX`: nothing, a code, an integer, a real or a time, or a text.
 using PlainPayload = std::variant<std::monostate, std::uint8_t, std::int32_t, double, std::string>;
 
-// The form in which arrays hold values. An element never holds an array: one of kind `ARR`, or of a kind outside the list, has
-// no payload.
+// An element of an array. An element never contains an array: if its kind is `ARR` or outside the list, it has no payload.
 class TUNIVALELEM : public ValueHeader {
 public:
     TUNIVALELEM() = default;
-    // A default element of the kind. The defaults of `ST`, `AL`, `PR` and `QX` are code 1.
+    // An element with the default payload of the kind. For `ST`, `AL`, `PR` and `QX`, this is code 1.
     explicit TUNIVALELEM(TUNIVALKIND kind);
-    // Raises the range error when the payload is not the kind's.
+    // Throws a range error if the kind has another type of payload.
     TUNIVALELEM(TUNIVALKIND kind, PlainPayload payload, const ValueHeader& header = {});
 
     TUNIVALKIND kind() const { return kind_; }
@@ -99,7 +99,7 @@ private:
     PlainPayload payload_;
 };
 
-// The payload of a record: its elements row by row, a word that is carried along, and the number of columns.
+// The payload of a record: its elements row by row, a word that is only stored and passed on, and the number of columns.
 struct RecordPayload {
     TARR elements;
     std::uint32_t word = 0;
@@ -112,17 +112,17 @@ using Payload = std::variant<std::monostate, std::uint8_t, std::int32_t, double,
 class TUNIVAL : public ValueHeader {
 public:
     TUNIVAL() = default; // a `NAN` value without `VALID`
-    // A default value of the kind; a range error for a code outside the list.
+    // A value with the default payload of the kind. Throws a range error if the kind is outside the list.
     explicit TUNIVAL(TUNIVALKIND kind);
-    // A value of the kind with this payload; a range error when the payload is not the kind's.
+    // Throws a range error if the kind has another type of payload.
     TUNIVAL(TUNIVALKIND kind, Payload payload, const ValueHeader& header = {});
 
     TUNIVALKIND kind() const { return kind_; }
     const Payload& payload() const& { return payload_; }
     Payload payload() && { return std::move(payload_); }
 
-    // The payload as the type that the kind has; another type is a range error. `code` serves `BO`, `ST`, `AL`, `PR` and `QX`,
-    // `real` serves `RE`, `TMA` and `TMR`.
+    // Access to the payload. Each function throws a range error if the kind has another type of payload. `code` is for `BO`,
+    // `ST`, `AL`, `PR` and `QX`, `real` for `RE`, `TMA` and `TMR`.
     std::uint8_t& code() { return part<std::uint8_t>(); }
     std::uint8_t code() const { return part<std::uint8_t>(); }
     std::int32_t& integer() { return part<std::int32_t>(); }
@@ -136,7 +136,7 @@ public:
     RecordPayload& record() { return part<RecordPayload>(); }
     const RecordPayload& record() const { return part<RecordPayload>(); }
 
-    // Equal to the bit: a value with a time or a real that is not a number equals nothing, itself included.
+    // Times and reals are compared exactly. So a value that contains a NaN is not equal to any value, not even to itself.
     bool operator==(const TUNIVAL&) const = default;
 
     void put(root_stream::ROOT_STREAM& stream) const;
@@ -159,7 +159,8 @@ private:
     Payload payload_;
 };
 
-// The reduced value that conversions work with: a basic type, the status, the limit, one time, flags and id.
+// A simpler form of a value, for conversions: a basic type with its payload, the status, the limit state, one time, the flags
+// and the id.
 struct TSIMPLEVAL {
     TVALUESTATUS status;
     TLIMITSTATE limit = TLIMITSTATE::INLIMIT;

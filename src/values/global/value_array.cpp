@@ -37,7 +37,7 @@ TARR::~TARR() {
     if (block_ && block_->holders.fetch_sub(1, std::memory_order_acq_rel) == 1) delete block_;
 }
 
-// Acquire: what other holders read before they let go must be over before this one writes.
+// The memory order `acquire` ensures that other threads have finished reading the block before this thread writes to it.
 bool TARR::is_only_holder() const { return block_->holders.load(std::memory_order_acquire) == 1; }
 
 void TARR::Make_Unique() {

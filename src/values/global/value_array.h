@@ -1,6 +1,6 @@
-// Arrays of elements that values share, and the operations on values of kind `ARR`.
+// Arrays whose elements are shared by copies of a value, and the operations on values of kind `ARR`.
 //
-// value.h includes this header. The elements of records, too, are such an array; see record.h.
+// value.h includes this header. Records also store their elements in such an array (record.h).
 #pragma once
 
 #include <cstdint>
@@ -21,9 +21,10 @@ class TUNIVALELEM;
 using ARRAY_TYPE_ERROR = errors::Named<"GLOBAL.ARRAY_TYPE_ERROR">;
 using ARRAY_INDEX_ERROR = errors::Named<"GLOBAL.ARRAY_INDEX_ERROR">;
 
-// A handle to a counted block of elements. Copies share the block; an operation that changes elements works in place only while
-// its handle is the only holder, and on a copy of its own otherwise. So threads may copy, change and drop handles to one block,
-// each its own. Indices count from 1; one outside the array is a range error, raised before anything changes.
+// An array is a handle to a block of elements with a reference count. Copies of the handle share the block. An operation that
+// changes elements first copies the block if other handles share it. So several threads can use the same block at the same
+// time, each through its own handle. Indices start at 1. An index outside the array throws a range error before anything
+// changes.
 class TARR {
 public:
     TARR() = default; // no elements, no block
@@ -36,30 +37,31 @@ public:
     ~TARR();
 
     std::int32_t Length() const;
-    // `length` elements, all `NAN`: old contents are not kept.
+    // The array then has `length` elements, all `NAN`. The old contents are lost.
     void Set_Length(std::int32_t length);
-    // Keeps the first elements and adds `NAN` ones.
+    // Changes the length and keeps the contents. New elements are `NAN`.
     void Resize(std::int32_t length);
 
     const TUNIVALELEM& Constant_Element(std::int32_t index) const;
-    // An element to change in place; the block is the handle's own afterwards. Valid until the handle is copied or resized.
+    // An element that the caller can change. If other handles share the block, this handle first gets its own copy. The
+    // reference is valid until the handle is copied or resized.
     TUNIVALELEM& Element(std::int32_t index);
     void Set_Element(std::int32_t index, TUNIVALELEM element);
 
-    // All elements, for reading and for changing in place, with the promises of `Constant_Element` and `Element`.
+    // All elements: `elements` for reading, like `Constant_Element`, and `own_elements` for changing them, like `Element`.
     std::span<const TUNIVALELEM> elements() const;
     std::span<TUNIVALELEM> own_elements();
 
-    // Elements `first` to `last` become copies of as many elements of the source, from `source_first` on.
+    // Replaces the elements from `first` to `last` with the same number of elements of the source, starting at `source_first`.
     void Replace(std::int32_t first, std::int32_t last, const TARR& source, std::int32_t source_first);
-    // Puts all elements of the source before `position`, which may be one behind the last.
+    // Inserts all elements of the source before `position`. To append them, `position` is the length plus one.
     void Insert(std::int32_t position, const TARR& source);
     // Adds one element at the end.
     void Append(TUNIVALELEM element);
-    // Makes room for so many elements, so that `Append` need not move those before.
+    // Allocates memory for this number of elements, so that `Append` does not have to move the elements before.
     void Reserve(std::int32_t length);
 
-    // Handles to the same block are equal without a look at the elements.
+    // Two handles to the same block are equal; their elements are not compared.
     bool operator==(const TARR& other) const;
 
     void put(root_stream::ROOT_STREAM& stream) const;
@@ -75,22 +77,23 @@ private:
 };
 
 // --- values and elements
-// An element has no room for an array. A program error refuses a value or element of kind `ARR` or `REC`; `without_array` keeps
-// the header of such a value in a `NAN` element instead.
+// An element cannot contain an array. So a value or an element of kind `ARR` or `REC` throws a program error. `without_array`
+// instead returns a `NAN` element with the header of such a value.
 
-TUNIVAL Element_To_Value(const TUNIVALELEM& element); // a range error for a kind outside the list
+TUNIVAL Element_To_Value(const TUNIVALELEM& element); // throws a range error for a kind outside the list
 TUNIVALELEM Value_To_Element(TUNIVAL value);
 TUNIVALELEM without_array(TUNIVAL value);
 void Set_Array_Element(TARR& array, std::int32_t index, TUNIVAL value);
 
 // --- values of kind `ARR`
-// ARRAY_TYPE_ERROR for a value of another kind, ARRAY_INDEX_ERROR for an index outside the array; the value is then unchanged.
+// These operations throw ARRAY_TYPE_ERROR for a value of another kind, and ARRAY_INDEX_ERROR for an index outside the array.
+// The value is then unchanged.
 
-// All elements become `NAN`. Less than one element is an ARRAY_INDEX_ERROR, whatever the value's kind.
+// All elements become `NAN`. A length below 1 throws ARRAY_INDEX_ERROR, whatever the kind of the value is.
 void Arr_Set_Length(TUNIVAL& value, std::int32_t length);
 std::int32_t Arr_Length(const TUNIVAL& value);
 TUNIVAL Arr_Get_Element(const TUNIVAL& value, std::int32_t index);
-// An element that is itself an array or a record leaves only its header.
+// If the element is an array or a record, only its header is stored.
 void Arr_Set_Element(TUNIVAL& value, TUNIVAL element, std::int32_t index);
 
 } // namespace global

@@ -41,7 +41,7 @@ bool Is_Name_Char(char32_t character) {
     return is_letter(character) || (character >= '0' && character <= '9') || character == '.' || character == '_';
 }
 
-// Bytes are enough: those of characters outside ASCII are no name characters either.
+// Checking the single bytes is sufficient: the bytes of characters outside ASCII are not allowed in names.
 bool Is_Valid_Name(std::string_view name) {
     const auto character = [](char byte) { return char32_t{static_cast<unsigned char>(byte)}; };
     return !name.empty() && is_letter(character(name.front())) &&

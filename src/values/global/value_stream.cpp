@@ -1,11 +1,11 @@
-// The byte form of values in every message of the system:
+// The binary format of values in all messages of the system:
 //
 //     value    = kind:u8 header payload            kind 0..12
 //     header   = status:u16 limit:u8 alarm type:u8 object value type:u8 flags:u16 time:f64 alarm time:f64 id
 //     id       = object:u32 index:i32 column:i32
 //     payload  = nothing | code:u8 | integer:i32 | real:f64 | text | array | record
 //     record   = array word:u32 columns:i32
-//     array    = count:i32 element*                no element brings an array of its own
+//     array    = count:i32 element*                an element never contains an array
 //     element  = kind:u8 header payload            any kind; `ARR` and codes above 11 have no payload
 #include <algorithm>
 
@@ -49,7 +49,7 @@ void put_value(ROOT_STREAM& stream, const Value& value) {
     std::visit([&](const auto& part) { put_part(stream, part); }, value.payload());
 }
 
-// The payload type follows from the kind; a full value refuses a kind outside the list before the header is read.
+// The kind determines the type of the payload. A full value with a kind outside the list is refused before its header is read.
 template <class Value>
 Value get_value(ROOT_STREAM& stream) {
     const auto kind = root_stream::get<TUNIVALKIND>(stream);
@@ -76,7 +76,7 @@ void TARR::put(ROOT_STREAM& stream) const {
 void TARR::get(ROOT_STREAM& stream) {
     const auto count = root_stream::get<std::int32_t>(stream);
     if (count < 0) throw errors::RANGE_ERROR("an array with fewer than no elements");
-    // The count is only a claim: beyond the room for a large record, memory grows with the elements that have come.
+    // The count may be wrong. So memory for more than 1000 elements is allocated only as elements arrive.
     TARR read;
     if (count > 0) read.Reserve(std::min(count, 1'000));
     for (std::int32_t index = 1; index <= count; ++index) read.Append(get_value<TUNIVALELEM>(stream));

@@ -15,7 +15,7 @@ namespace {
 constexpr std::string_view failed = "<exception>";
 constexpr std::string_view time_picture = "dd.mm.rrrr hh:mi:ss.mss";
 
-// The name of a payload's code in its list.
+// The name of the code that the payload contains.
 template <class Code>
 std::string name_of(const TUNIVAL& value) {
     return std::string(enumeration::image(static_cast<Code>(value.code())));

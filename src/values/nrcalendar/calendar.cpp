@@ -17,7 +17,7 @@ constexpr std::int32_t first_year = 1901;
 constexpr std::int32_t last_year = 2099;
 constexpr chrono::sys_days epoch = chrono::year(1972) / 1 / 1;
 
-// Both settings in one word, so that nobody sees the new offset with the old shift.
+// Both settings are in one atomic object, so that no thread reads the new offset together with the old shift.
 struct LocalOffsets {
     std::int32_t offset = 0;
     std::int32_t summer_shift = 0;
@@ -34,7 +34,7 @@ constexpr TSUMMERPERIOD summer_of(chrono::year year) {
             .Summer_End = midnight_utc(year / chrono::October / chrono::Sunday[chrono::last]) + hour};
 }
 
-// The years that nearly all times lie in.
+// This table contains the years in which nearly all times lie.
 constexpr std::int32_t first_in_table = 1980;
 constexpr auto summer_table = [] {
     std::array<TSUMMERPERIOD, 71> table;
@@ -51,7 +51,7 @@ chrono::year to_year(std::int32_t year) {
     return chrono::year(year);
 }
 
-// The fields as a number of seconds since the epoch, whatever clock they were read from.
+// The date and time as a number of seconds since the epoch, without a conversion between time zones.
 double reading_of(const Date& date, Duration seconds) {
     if (date.day > Days_In_Month(date.month, date.year)) throw TIME_ERROR("day behind the end of the month");
     if (seconds < Duration(0) || seconds > chrono::hours(25)) checked::fail("time of the day outside its range");
@@ -87,7 +87,7 @@ TSUMMERPERIOD Year_Period(std::int32_t year) {
 TSUMMERPERIOD Summer_Period(TTIME time, std::int32_t zone) {
     if (Equal(time, 0.0)) return {};
     const TSUMMERPERIOD none{time, time, time};
-    // Years of 365 days from 1972 on, rounded: the year itself or the next one.
+    // The estimate counts years of 365 days and rounds. The result is the correct year or the next one.
     const double estimate = 1972 + std::round((time + zone) / (365 * 86'400));
     if (!(estimate >= first_year && estimate <= last_year + 1)) return none;
 
@@ -133,7 +133,7 @@ TTIME Time_Of_Fixed(const Date& date, Duration seconds, std::int32_t zone) { ret
 
 TTIME Time_Of_Zone(const Date& date, Duration seconds, std::int32_t zone, bool first_occurrence) {
     const double reading = reading_of(date, seconds);
-    const TTIME standard = reading - zone; // the moment if there were no summer time
+    const TTIME standard = reading - zone; // the time if there were no summer time
     const TTIME time = reading - Offset_At(standard, zone);
     const TSUMMERPERIOD period = Summer_Period(reading, zone);
     if (period.empty()) return time;

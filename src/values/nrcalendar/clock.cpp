@@ -9,7 +9,8 @@ namespace nrcalendar {
 
 namespace {
 
-// Guards the correction and every reading of the base clock, so that the two always belong together.
+// Protects the correction and every reading of the base clock, so that `Clock` always adds the correction to a reading of the
+// same moment.
 constinit std::mutex clock_lock;
 constinit double correction = 0.0;
 

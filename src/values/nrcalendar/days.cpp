@@ -10,13 +10,13 @@ namespace {
 
 constexpr int day_seconds = 86'400;
 
-// Keeps a midnight that was computed from a local reading from falling into the day before.
+// A midnight that was calculated from a local time can be slightly too early. This margin keeps it in the correct day.
 constexpr double midnight_margin = 0.0001;
 
-// The local day that holds the time, in days since the epoch.
+// The local day that contains the time, as the number of days since the epoch.
 double local_day(TTIME time, std::int32_t zone) { return std::floor((To_Local(time, zone) + midnight_margin) / day_seconds); }
 
-// For questions that never fail: no summer time where the calendar ends.
+// For functions that must not fail: where the calendar ends, there is no summer time.
 TSUMMERPERIOD period_or_none(TTIME time, std::int32_t zone) {
     try {
         return Summer_Period(time, zone);
@@ -31,7 +31,7 @@ void check_period(std::int32_t period) {
     if (period <= 0) throw TIME_ERROR("a period without length");
 }
 
-// The boundary that belongs to a wall-clock reading.
+// The last multiple of the period that is not after this local time, plus `base`.
 double boundary_at(double reading, std::int32_t period, std::int32_t base) {
     return reading - float_math::Mod_Float(reading, period) + base;
 }
@@ -82,7 +82,7 @@ TTIME Week_Start(TTIME time, std::int32_t zone) {
     const std::int32_t weekday = Day_Of_Week(time, zone);
     const TTIME midnight = Local_Midnight(time, zone);
     if (weekday == 0) return midnight;
-    // The shift keeps a day of 23 hours in between from leading to the Sunday.
+    // One of the days before can have only 23 hours. Without the shift, the result would then be the Sunday before.
     return Local_Midnight(midnight - weekday * day_seconds + Summer_Time_Shift(), zone);
 }
 
@@ -98,7 +98,8 @@ TINTERVAL Local_Mod(TTIME time, double divisor, std::int32_t zone) {
 }
 
 std::int32_t Day_Length(TTIME time, std::int32_t zone) {
-    // The local day of a switch, seen from the switch, one hour east of UTC.
+    // The local day on which summer time begins or ends: how long before the change it starts and how long after it ends, for a
+    // zone one hour east of UTC.
     constexpr int before = 7200;
     constexpr int after = 79'200;
     const std::int32_t shift = Summer_Time_Shift();
@@ -163,7 +164,7 @@ TTIME Align_To_Period(TTIME time, std::int32_t period, std::int32_t base, Alignm
 
     const double reading = aligned(To_Local(time, zone), period, base, mode);
     const TTIME result = From_Local(reading, zone);
-    // Across a switch the boundary after the reading may still lie before the time.
+    // If summer time begins or ends in between, the next boundary in local time can still be before the given time.
     if (mode == Alignment::After && Less_Equal(result, time)) return From_Local(reading + period, zone);
     return result;
 }

@@ -10,7 +10,7 @@ namespace {
 constexpr std::int64_t file_time_of_epoch = 117'075'456'000'000'000;
 
 double fixed_offset(std::int32_t hours) {
-    constexpr std::int32_t most = 2'562'047; // as many as 64 bits of nanoseconds hold
+    constexpr std::int32_t most = 2'562'047; // more hours in nanoseconds do not fit into 64 bits
     if (hours < -most || hours > most) checked::fail("offset outside its range");
     return hours * 3600.0;
 }

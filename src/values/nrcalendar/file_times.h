@@ -1,4 +1,4 @@
-// The time stamps of files. For dates in UTC see `Split_UTC` and `Time_Of_UTC`.
+// Converts the time stamps of files. For dates in UTC see `Split_UTC` and `Time_Of_UTC`.
 #pragma once
 
 #include <ctime>
@@ -7,7 +7,7 @@
 
 namespace nrcalendar::os {
 
-// A stamp in seconds since 1970, as `stat` gives it. A range error for a year outside 1901 to 2099.
+// The time stamp is in seconds since 1970, as `stat` returns it. Throws a range error for a year outside 1901 to 2099.
 TTIME From_OS_Time(std::time_t stamp);
 
 } // namespace nrcalendar::os

@@ -20,7 +20,7 @@ TIMESTAMP_STRUCT to_timestamp(const ClockTime& shown) {
             .fraction = checked::to<std::uint32_t>(shown.millisecond) * nanoseconds_per_millisecond};
 }
 
-// Without the fraction.
+// The date and time of the timestamp without its fraction of a second.
 ClockTime whole_seconds(const TIMESTAMP_STRUCT& timestamp) {
     const ClockTime reading{.date = {timestamp.year, timestamp.month, timestamp.day},
                             .hour = timestamp.hour,

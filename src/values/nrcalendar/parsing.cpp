@@ -14,7 +14,8 @@ namespace nrcalendar {
 
 namespace {
 
-// One byte for each character, so that a text and its mask can be walked side by side. What has no byte reads as a blank.
+// Converts the text to one byte for each character, so that a text and its mask have the same positions. A character above 0xFF
+// becomes a blank.
 std::string characters(std::string_view text) {
     std::string result;
     for (const char32_t character : krvu::sfutf8::To_UTF32(text)) {
@@ -38,7 +39,8 @@ std::optional<Number> to_number(std::string_view text) {
 
 // --- the scan of a text by a mask
 
-// A part may be asked for once, by whichever of its groups. "rr" and "rrrr" are one part, "yy" and "yyyy" are two.
+// A mask can contain each part only once, in any of its groups. "rr" and "rrrr" are the same part, "yy" and "yyyy" are two
+// different ones.
 enum class Part : std::uint8_t { Year, ShortYear, LongYear, Month, Day, Hour, Minute, Second, Millisecond };
 
 struct Group {
@@ -47,7 +49,7 @@ struct Group {
     std::int32_t added = 0;
 };
 
-// A mask is tried against the groups in this order.
+// At each position, the mask is compared with the groups in this order.
 constexpr Group time_groups[] = {
     {"rrrr", Part::Year}, {"rr", Part::Year, 2000},   {"yyyy", Part::LongYear}, {"yy", Part::ShortYear, 2000},
     {"mm", Part::Month},  {"dd", Part::Day},          {"hh", Part::Hour},       {"mi", Part::Minute},
@@ -81,7 +83,7 @@ public:
 
     std::optional<std::int32_t> find(Part part) const { return numbers_[static_cast<std::size_t>(part)]; }
     std::int32_t get(Part part, std::int32_t absent = 0) const { return find(part).value_or(absent); }
-    // 'A', 'B', or 0 for an hour without a letter.
+    // Returns 'A', 'B', or 0 if the hour has no letter.
     char hour_letter() const { return hour_letter_; }
 
 private:
@@ -127,7 +129,7 @@ TTIME time_of(const ParsedTime& parsed, std::int32_t zone) {
 
 // --- free text
 
-// A text that is taken from its start, part by part.
+// A text that is read from its start, part by part.
 class FreeText {
 public:
     explicit FreeText(std::string_view text) : text_(Normalize_Blanks(text)) {}
@@ -135,7 +137,7 @@ public:
     bool empty() const { return text_.empty(); }
     bool has(char separator) const { return text_.find(separator) != std::string::npos; }
 
-    // The number before the separator, which goes with it.
+    // Returns the number before the separator, and removes both from the text.
     std::int32_t number_before(char separator) {
         const std::size_t end = text_.find(separator);
         if (end == std::string::npos) throw TIME_ERROR("a separator is missing");
@@ -160,7 +162,7 @@ private:
     std::string text_;
 };
 
-// Two digits from 1998 on; the century goes on counting, so 100 is 2000.
+// Years of two digits mean 1998 to 2097. Numbers from 100 on continue the count from 1900, so 100 is 2000.
 std::int32_t full_year(std::int32_t year) {
     if (year < 0 || year > 199) checked::fail("year outside its range");
     return year + (year <= 97 ? 2000 : 1900);
@@ -215,7 +217,8 @@ ParsedTime Scan_Fields(std::string_view text, std::string_view mask, std::int32_
 ParsedTime Parse_Fields(std::string_view text, std::string_view mask) {
     const std::string all = characters(text);
     std::string groups = characters(mask);
-    // The text at the place of a group, which is used up so that "mss" is not also seconds.
+    // Returns the text at the position of a group, and removes the group from the mask, so that "mss" is not found again as
+    // "ss".
     const auto field = [&](std::string_view letters) -> std::optional<std::string> {
         const std::size_t place = groups.find(letters);
         if (place == std::string::npos) return std::nullopt;

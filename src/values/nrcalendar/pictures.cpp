@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::size_t absent = std::string::npos;
 
-// Puts the last digits of a number in the place of the group's first occurrence, and returns that place.
+// Replaces the first occurrence of the group with the last digits of the number, and returns its position.
 std::size_t put_number(std::string& text, std::string_view group, std::int32_t number) {
     const std::size_t place = text.find(group);
     if (place == absent) return place;
@@ -22,7 +22,7 @@ std::size_t put_number(std::string& text, std::string_view group, std::int32_t n
     return place;
 }
 
-// The order decides where groups overlap: "mss" is no month and no second.
+// The order is important because groups overlap: "mss" must be replaced before "mm" and "ss".
 std::size_t put_clock(std::string& text, const ClockTime& shown) {
     put_number(text, "rrrr", shown.date.year);
     put_number(text, "rr", shown.date.year);
@@ -56,8 +56,8 @@ void put_weekday(std::string& text, std::int32_t weekday) {
     }
 }
 
-// Puts a number in the place of the run of a letter that starts there. The run has at most five letters, and grows for a number
-// that has more digits.
+// Replaces the repeated letter at `place` with a number. At most five letters are replaced. A number with more digits makes the
+// text longer.
 void put_run(std::string& text, std::size_t place, std::int32_t number) {
     const std::size_t end = std::min({text.find_first_not_of(text[place], place), text.size(), place + 5});
     const std::string digits = number::decimal(number);
@@ -68,10 +68,11 @@ void put_run(std::string& text, std::size_t place, std::int32_t number) {
 struct Unit {
     std::string_view group;
     std::int32_t number;
-    std::string_view prefix; // what a mask without the unit gets
+    std::string_view prefix; // put in front of a mask that does not contain the unit
 };
 
-// The groups from the largest unit that an interval has down to the first one that the mask has.
+// The groups that must be put in front of the mask: from the largest unit that is not 0 in the interval to the last one before
+// the first unit of the mask.
 std::string missing_units(std::string_view mask, std::span<const Unit> units) {
     const auto present = std::ranges::find_if(units, [&](const Unit& unit) { return contains(mask, unit.group); });
     const auto largest = std::find_if(units.begin(), present, [](const Unit& unit) { return unit.number != 0; });
@@ -102,7 +103,8 @@ std::string Format(TTIME time, std::string_view mask, RepeatedHourMark mark, std
     const std::size_t hour = put_clock(text, Split_Local(time, zone));
     if (hour != absent && mark != RepeatedHourMark::None) text[hour] = mark == RepeatedHourMark::First ? 'A' : 'B';
 
-    // These are dear, and some fail for times outside the calendar: only for masks that ask for them.
+    // These calculations are slow, and some fail for times outside the calendar. So they are made only if the mask contains
+    // their groups.
     if (contains(text, "ww")) put_number(text, "ww", Week_Number(time, zone));
     for (const std::string_view group : {"HH", "hb"}) {
         if (contains(text, group)) put_number(text, group, Hour_Number(time, zone));
