@@ -24,11 +24,11 @@ namespace {
 constexpr std::size_t trace_length = 20;
 constexpr std::size_t longest_text = 1000;
 
-// What can be kept of an exception without memory from the heap. The text is made of it when somebody reads the trace.
+// The data of an exception that can be stored without heap memory. The text is made only when the trace is read.
 struct Trace_Entry {
-    nrcalendar::TTIME time = 0.0; // 0.0: empty
+    nrcalendar::TTIME time = 0.0; // 0.0 for an empty entry
     krvu::sbutf8::BOUNDED_200 name;
-    bool is_type_name = false; // in the compiler's form
+    bool is_type_name = false; // as the compiler encodes it
     krvu::sbutf8::BOUNDED_1000 message;
     errors::CallChain calls;
 };
@@ -37,11 +37,11 @@ using Trace = std::array<Trace_Entry, trace_length>;
 std::atomic<std::uint32_t> exception_count = 0;
 std::atomic<bool> trace_on = false;
 
-std::mutex trace_lock; // held only to copy entries: every thread that raises may pass here
+std::mutex trace_lock; // held only to copy entries, because any thread that throws can need it
 Trace trace;
 std::size_t next_slot = 0;
 
-// As much of a UTF-8 text as is kept, without a last character that is cut apart.
+// The part of a UTF-8 text that is stored. It ends with a complete character.
 std::string_view kept(std::string_view text) {
     if (text.size() <= longest_text) return text;
     std::size_t end = longest_text;
@@ -49,7 +49,7 @@ std::string_view kept(std::string_view text) {
     return text.substr(0, end);
 }
 
-// Runs inside every raise, whatever locks the thread holds.
+// Called for every exception that is thrown. The thread can hold any locks.
 void On_Raise(const std::type_info& type, const std::exception* exception) noexcept {
     exception_count.fetch_add(1, std::memory_order_relaxed);
     if (!trace_on.load(std::memory_order_relaxed)) return;

@@ -1,12 +1,13 @@
-// How many exceptions the process has raised, and the last twenty of them.
+// Counts the exceptions that the process throws, and stores the last twenty of them.
 //
-// Management consoles ask the run-time-information object "RTI::ExceptionCount": "show", "reset", "starttrace", "stoptrace",
-// "showtrace". Every exception counts, also the C++ library's, whether it is handled or not.
+// Management consoles use the run-time-information object "RTI::ExceptionCount" with the commands "show", "reset",
+// "starttrace", "stoptrace" and "showtrace". All exceptions are counted, also those of the C++ library, and also those that are
+// caught. They are stored only while the trace is on.
 #pragma once
 
 namespace exceptmgmt {
 
-// Start of the unit: registers the object and begins to count. Called once.
+// Called once, at the start of the program. Registers the object and starts to count.
 void Install();
 
 } // namespace exceptmgmt

@@ -51,7 +51,7 @@ std::string emergency_file_name() {
     return filenameutils::With_Trailing_Backslash(argset::Expand_Environment(directory)) + "SimpleWrite_ERROR";
 }
 
-// What is gathered before anything goes wrong. Never destroyed.
+// Data for the report that are collected at the start of the program. They are never destroyed.
 struct State {
     const nrcalendar::TTIME start = nrcalendar::Raw_Clock();
     const std::string executable = os_services::Get_Self_File_Name();
@@ -59,9 +59,9 @@ struct State {
     const os_services::TFILE_STAMP stamp = os_services::Get_File_Time_Stamp(executable);
     const std::string emergency_file = emergency_file_name();
 
-    // Guards the rest, and lets one report be written at a time.
+    // Protects the members below, and ensures that only one report is written at a time.
     synchro::TCRITICALSECTION lock{platform::LockPlace::none};
-    // Freed before a report is built, so that the report finds memory when there is none left.
+    // This memory is freed before a report is made, so that the report works even when the process has no memory left.
     std::unique_ptr<std::byte[]> reserve = std::make_unique_for_overwrite<std::byte[]>(reserve_size);
     std::string adjust_exception;
 };
@@ -81,7 +81,7 @@ bool is_storage_error(const Occurrence& raised) {
 
 std::string eight_digits(std::uint64_t address) { return std::string(platform::AddressImage(address)).substr(1); }
 
-// The lines of the header that hold for the whole run.
+// The lines of the header that do not change while the process runs.
 std::string description() {
     const State& own = state();
     const auto of_file = [&](const std::string& text) { return own.stamp.Exists ? text : "???"; };
@@ -115,7 +115,8 @@ std::string uptime() {
            strutils::Decimal_Image_Padded(seconds / 60 % 60, 2, '0');
 }
 
-// The parts of a report go to the emergency file, then to the console. What the file refuses the console gets all the same.
+// Writes the parts of a report to the emergency file, and then to the console. A part goes to the console even if the file
+// cannot be written.
 class Report {
 public:
     void put(const std::string& part) {
@@ -138,7 +139,7 @@ public:
 
 private:
     bool complete_ = true;
-    std::string refusal_; // not yet shown
+    std::string refusal_; // the error of the file, until it has been shown
 };
 
 std::string exception_part(const Occurrence& raised, std::string_view where) {
@@ -149,12 +150,12 @@ std::string exception_part(const Occurrence& raised, std::string_view where) {
     return text + "Call stack traceback locations: \n" + assertutils::addresses_image(raised.chain) + "\n";
 }
 
-// Returns whether the emergency file has it, too.
+// Returns true if the emergency file also contains the complete report.
 bool write_report(const Occurrence& raised, std::string_view where) {
     const synchro::Guard guard(state().lock);
     Report report;
     const std::string first = exception_part(raised, where);
-    // The file has this before the console is asked for anything: another thread may hold the console's lock for good.
+    // This part is written to the file before the console is used: another thread may hold the lock of the console for ever.
     report.write(first);
     cono::enable_missing_outputs();
     cono::Put_Line(Program_Name() + " is about to terminate.", cono::Line_Kind::I);
@@ -165,7 +166,7 @@ bool write_report(const Occurrence& raised, std::string_view where) {
     return report.complete();
 }
 
-// For a report that has failed itself; nothing more can be done when this fails, too.
+// Called when writing the report has failed. If this also fails, nothing more can be done.
 void note_failed_report(std::string_view where) noexcept {
     try {
         const std::string note = std::string(where) + "\n!!! An exception inside ERRORTOLOG.ERROR_TO_LOG kept the system's "
@@ -178,7 +179,7 @@ void note_failed_report(std::string_view where) noexcept {
 
 void report_escaped(std::string_view place) noexcept { Task_Crash(ERROR_KIND::THREAD_CRASH, std::current_exception(), place); }
 
-// The language's own end of a process. Without an exception it is a fault like `abort`, whose report has the calls.
+// The handler of `std::terminate`. If there is no exception, it calls `abort`, whose report contains the call chain.
 [[noreturn]] void end_unhandled() {
     const std::exception_ptr error = std::current_exception();
     if (!error) std::abort();
@@ -186,7 +187,7 @@ void report_escaped(std::string_view place) noexcept { Task_Crash(ERROR_KIND::TH
     try {
         information = assertutils::information(assertutils::occurrence(error));
         Last_Chance_Handler(error);
-    } catch (...) { // the standard error output still has it
+    } catch (...) { // the information still goes to the standard error output
     }
     std::fputs(information.c_str(), stderr);
     os_services::Terminate_Self(enumeration::code(ERROR_KIND::MAIN_THREAD_CRASH));

@@ -43,7 +43,7 @@ std::string Process_File_Stem(TPROCESSKIND kind, prockind::TPROCESSROLE role, st
     std::string stem = prockind::Kind_Code(kind);
     if (prockind::Own_Role != prockind::TPROCESSROLE::PROCESNORMAL) stem += "_" + prockind::Role_Code(role);
     if (is_one_of(prockind::Own_Kind, {4, 28, 29, 36, 37})) {
-        // One for each computer, whatever its name.
+        // Each computer has only one such process, so the file name does not contain its name.
     } else if (!name.empty()) {
         stem.append("-").append(name);
     } else if (!hold_their_lines(prockind::Own_Kind)) {
@@ -121,7 +121,7 @@ void Files::put(const Line& line) {
     write(file, lines);
 }
 
-// What a line or piece completes; the rest waits for the end of its line.
+// Returns the text of all lines that `line` completes. The remaining text is stored until its line ends.
 std::string Files::ended_lines(const Line& line) {
     std::string& pending = Pending_Text_[static_cast<std::size_t>(line.kind)];
     std::string lines;
@@ -159,9 +159,9 @@ void Files::write(File& file, std::string_view lines) {
     }
 }
 
-// No file when it cannot be opened.
+// Returns a closed file if it cannot be opened.
 ByteFile Files::open(File& file) {
-    const std::string path = filenameutils::To_Slashes(file.directory + file.name); // as warnings show it
+    const std::string path = filenameutils::To_Slashes(file.directory + file.name); // the form of the path in warnings
     try {
         return ByteFile(path, ByteFile::Mode::APPEND);
     } catch (const platform::NAME_ERROR&) {
@@ -192,7 +192,7 @@ void Files::check_size(File& file) {
     if (file.last_size_check && now - *file.last_size_check < size_check_period.load()) return;
     const std::uint32_t setting = registrykey::Read_DWORD(registrykey::Base_Key() + "Max_Log_Size", 10);
     const std::int32_t limit = std::min(checked::to<std::int32_t>(setting), 1000);
-    if (limit == 0) return; // and looks again after the next line
+    if (limit == 0) return; // no limit; the setting is read again after the next line
     const auto too_large = [limit](const std::string& path) {
         return os_services::Get_File_Time_Stamp(path).Size / 1'000'000 >= limit;
     };

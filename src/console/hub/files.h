@@ -1,13 +1,15 @@
-// The hub's files: the log (kinds I, W, E), the debug file (D) and the performance file (P). Guarded by the hub's lock.
+// The files of the console hub: the log (kinds I, W, E), the debug file (D) and the performance file (P). The lock of the hub
+// protects them. A line looks like this:
 //
 //     [2026-12-15 10:20:30.125]W text
 //
-// Each line opens its file, appends to it and closes it: the files are complete at any time, and other programs may copy or
-// move them. A file begins with the header block. Each file is looked at after a line, once in 30 seconds: when it has grown
-// too large, it becomes the overflow file (see `LogPaths`), and a new one begins.
+// For each line, the file is opened, the line is appended, and the file is closed. So the files are always complete, and other
+// programs can copy or move them. A file begins with the header block. After a line has been written, but at most once in 30
+// seconds, the size of the file is checked. If the file is too large, it becomes the overflow file (see `LogPaths`), and a new
+// one begins.
 //
-// Nothing here fails: a line that cannot be written is lost for its file, with a warning on the screen, and the next one tries
-// again.
+// The functions do not throw. If a line cannot be written to a file, it is missing there, and a warning is shown on the screen.
+// The next line tries again.
 #pragma once
 
 #include <array>
@@ -25,14 +27,14 @@
 
 namespace cono {
 
-// Kinds of processes that write no file before they know their name.
+// Returns true for the kinds of processes that write to their files only when they know their name.
 bool hold_their_lines(prockind::TPROCESSKIND kind);
-inline std::atomic<bool> Host_Name_Part_Wanted = false; // that of the computer serves them then
+inline std::atomic<bool> Host_Name_Part_Wanted = false; // they use the name of the computer as theirs
 
-// How long a file may grow before its size is looked at again.
+// The shortest time between two checks of the size of a file.
 inline std::atomic<std::chrono::milliseconds> size_check_period{std::chrono::seconds(30)};
 
-// The name of a process's files without extension: "QLN-SELF", "QLN-PLANT1-2".
+// The name of the files of a process without the extension: "QLN-SELF", "QLN-PLANT1-2".
 std::string Process_File_Stem(prockind::TPROCESSKIND kind, prockind::TPROCESSROLE role, std::string_view name,
                               std::int32_t number);
 std::string own_file_stem();
@@ -41,11 +43,12 @@ class Files {
 public:
     Files(const Screen& screen, const Header& header) : screen_(screen), header_(header) {}
 
-    // Directories end with a separator. They and the names are in the order log, debug, performance.
+    // The directories or the names of the three files, in the order log, debug file, performance file. Directories end with a
+    // separator.
     using Texts = std::array<std::string, 3>;
 
-    // The directories that the settings name, else that of the program. May write lines, so it is called before the hub's lock
-    // is taken; so is `usual_names`.
+    // Returns the directories from the settings, or the directory of the program where there is no setting. `find_directories`
+    // and `usual_names` can write lines, so they are called before the lock of the hub is taken.
     static Texts find_directories(bool create);
     static Texts usual_names();
 
@@ -53,33 +56,34 @@ public:
 
     void set_directories(const Texts& directories);
     void set_name(Line_Kind kind, std::string_view name);
-    // The same for all files that have none.
+    // Sets the names of all files that have no name yet.
     void add_names(const Texts& names);
 
-    // Of the file that this kind goes to; empty while its category is off, unless `regardless`.
+    // The directory and the name of the file to which lines of this kind are written. Both are empty if the debug category of
+    // the file is off, unless `regardless` is set.
     std::string directory_for(Line_Kind kind, bool regardless) const;
     std::string name_for(Line_Kind kind, bool regardless) const;
 
     void put(const Line& line);
 
-    // From now on lines wait, and at the end are written.
+    // After `hold`, lines are stored. `release` writes them.
     void hold() { holding_ = true; }
     bool holding() const { return holding_; }
     void release();
 
-    // As it stands in the last run's log.
+    // The end of the log of the previous run (see previous_log.h), with its bytes unchanged.
     std::string take_previous_log();
 
 private:
     struct File {
         std::string directory;
         std::string name;
-        bool begins = true; // the header block is due
+        bool begins = true; // the header block must be written first
         std::optional<std::chrono::steady_clock::time_point> last_size_check;
     };
     struct HeldLine {
         std::string text;
-        Line line; // but for its text
+        Line line; // without its text
     };
 
     static bool is_on(Line_Kind kind);
@@ -95,8 +99,8 @@ private:
     const Screen& screen_;
     const Header& header_;
     std::array<File, 3> files_;
-    std::array<std::string, 5> Pending_Text_; // by kind: the pieces of a line that has not ended
-    bool Log_Written_ = false;                // this run's log has begun
+    std::array<std::string, 5> Pending_Text_; // for each kind: the text of a line that has not ended
+    bool Log_Written_ = false;                // this run has written to its log
     bool holding_ = false;
     std::vector<HeldLine> Held_File_Lines_;
 };

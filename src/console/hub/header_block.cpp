@@ -22,13 +22,13 @@ constexpr std::size_t custom_width = 110;
 
 std::string border() { return std::string(field_width + 8, '#').append(line_end); }
 
-// All widths count characters.
+// All widths are numbers of characters, not bytes.
 std::string box_line(std::u32string field) {
     field.resize(field_width, U' ');
     return ("####" + krvu::sfutf8::From_UTF32(field) + "####").append(line_end);
 }
 
-// Whatever the text holds.
+// Converts the text to characters, even if it is not valid UTF-8.
 std::u32string characters(std::string_view text) { return krvu::sfutf8::To_UTF32(krvu::sfutf8::From_UTF8_Or_Default(text)); }
 
 std::string box_line(std::string_view field) { return box_line(characters(field)); }

@@ -1,4 +1,5 @@
-// The header block: a box that says which process began a log file or wrote on the screen, and how it was started.
+// The header block: a box of text at the start of a log file and of the output on the screen. It says which process writes
+// there, and how this process was started.
 #pragma once
 
 #include <string>
@@ -8,8 +9,8 @@
 
 namespace cono {
 
-// Lines of the box, each with its end: about the process and its program file, and a text that its owner adds. That text is
-// parted at each LF and after 110 characters.
+// Both return lines of the box, with their line ends. `process_lines` describes the process and its program file.
+// `custom_lines` contains a text that the process can add; a new line begins after each LF and after 110 characters.
 std::string process_lines(nrcalendar::TTIME started);
 std::string custom_lines(std::string_view text);
 

@@ -29,12 +29,12 @@ using E_MEMORY_ACCESS_ERROR = errors::Named<"CONO.KRNMP_THROWMEMORYEXCEPTION.E_M
 
 struct EarlyLine {
     std::string text;
-    Line line; // but for its text
+    Line line; // without its text
     LineOptions options;
 };
 using PKGFILEPREBUFFER = dlist::DLIST<EarlyLine, "CONO.PKGFILEPREBUFFER">;
 
-// All of it is guarded by the lock.
+// `lock` protects all members.
 struct Hub {
     synchro::TCRITICALSECTION lock{synchro::LockPlace::console_hub};
     bool Outputs_Initialised = false;
@@ -63,7 +63,7 @@ void Fatal_Internal_Exception(std::string_view operation) noexcept {
         hub->screen.warn("   Exception Information = " + assertutils::information(raised));
         hub->screen.warn("                TaskName = " + std::string(std::string_view(taskname::Get())));
     } catch (...) {
-        // Nothing is left to report it with.
+        // There is no other way to report this.
     }
 }
 
@@ -75,9 +75,9 @@ void guarded(std::string_view operation, const auto& action) noexcept {
     }
 }
 
-// --- the road of a line
+// --- writing a line to its targets
 
-// The text as remote consoles get it; none while lines are not buffered.
+// The text for remote consoles. Returns nothing if lines are not kept for them.
 std::optional<std::string> buffered_text(std::string_view text) {
     if (!debuginfo::Is_On(categories.buffer)) return {};
     return krvu::sfutf8::From_UTF8_Or_Default(text.substr(0, text.find('\0')));
@@ -119,8 +119,8 @@ void replay_early_lines() {
 
 // --- the set-up of the outputs
 
-// What it finds out, and switches, before it takes the lock: an unknown variable in a path is reported in a line, and switching
-// a category takes another lock.
+// The data that `prepare_outputs` collects before the lock of the hub is taken. This is necessary because an unknown variable
+// in a path is reported in a line, and because switching a debug category takes another lock.
 struct Findings {
     std::string process_lines;
     std::string sender;
@@ -157,7 +157,7 @@ bool outputs_initialised() {
     return hub->Outputs_Initialised;
 }
 
-// `adjust` changes what the set-up has found, before the first line is written.
+// `adjust` is called before the first line is written, and can change the settings of the hub.
 void Init_Outputs(const OutputSettings& settings, const std::function<void()>& adjust) {
     std::optional<Findings> found;
     if (!outputs_initialised()) found = prepare_outputs(settings.files, settings.create_directories);
@@ -280,7 +280,7 @@ std::string Previous_Log_Content() {
             const synchro::Guard guard(hub->lock);
             text = hub->files.take_previous_log();
         }
-        // A log may hold whatever its writers gave it, which was reported when they did.
+        // A log can contain invalid text. This was already reported when it was written.
         if (!krvu::sfutf8::Is_Valid(text)) text = krvu::sfutf8::From_Encoded(text, charencoding::ENCODING::WINDOWS_1250);
     });
     return text;
@@ -290,7 +290,7 @@ void Intern_Put(std::string_view text, Line_Kind kind, bool New_Line_Before, boo
                 const LineOptions& options) noexcept {
     guarded("Intern_Put", [&] {
         const Line line{text, kind, New_Line_Before, New_Line_After, nrcalendar::Clock()};
-        // Outside the lock: bad text is reported in a line of its own, which goes first.
+        // This must happen before the lock is taken: invalid text is reported in a separate line, which is written first.
         std::optional<std::string> buffered = buffered_text(text);
         const synchro::Guard guard(hub->lock);
         if (hub->Outputs_Initialised) {

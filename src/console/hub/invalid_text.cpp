@@ -15,7 +15,7 @@ namespace cono {
 
 namespace {
 
-// `first` is the position of the text's first unit.
+// `first` is the position of the first code unit of the text.
 template <class Unit>
 void report(std::string_view encoding, std::basic_string_view<Unit> text, std::int64_t first, std::int64_t position) {
     if (!debuginfo::Is_On(categories.utf_exceptions) && !debuginfo::Is_On(categories.utf_errors)) return;

@@ -1,5 +1,6 @@
-// What the text library calls for every fault in a text: an error line that shows the bytes around it and who asked for them.
-// With RTM.UTFEXCEPTIONS the same text is raised as INVALID_UTFENCODING in its place.
+// The text library calls these functions for every fault in the encoding of a text. They write an error line that shows the
+// bytes around the fault and the call chain. If the debug category RTM.UTFEXCEPTIONS is on, they instead throw this text as
+// INVALID_UTFENCODING.
 #pragma once
 
 #include <cstdint>

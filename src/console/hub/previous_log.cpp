@@ -17,7 +17,7 @@ using platform::ByteFile;
 
 constexpr std::uint64_t tail_size = 20'480;
 
-// "QLN-SELF.log" as "QLN-SELF.prev.log".
+// Inserts the stage into a file name: "QLN-SELF.log" becomes "QLN-SELF.prev.log".
 std::string Stage_File_Name(std::string_view name, std::string_view stage) {
     std::string staged(name);
     const std::size_t dot = staged.rfind('.');
@@ -34,7 +34,8 @@ void copy_lines(ByteFile& source, ByteFile& target) {
     if (!ended) target.write(line_end);
 }
 
-// A part of a copy would take the last room on a full disk, and come once more with each further try.
+// Appends the complete source, or nothing. An incomplete copy would fill the last space on a full disk, and each new attempt
+// would add another one.
 void append_whole(ByteFile& source, ByteFile& target) {
     const std::uint64_t size = target.size();
     try {
@@ -95,7 +96,7 @@ void put_previous_log_away(const LogPaths& paths, const Screen& screen) {
 std::string take_previous_log(const LogPaths& paths, bool log_begun, const Screen& screen) {
     const bool previous_exists = os_services::File_Exists(paths.previous);
     if (log_begun && !previous_exists) return {};
-    // Before this run's first line the current file still is the last run's.
+    // Until this run writes its first line, the current file is still the log of the previous run.
     if (!log_begun && previous_exists) put_into_history(paths.previous, paths, screen);
     const std::string& log = log_begun ? paths.previous : paths.current;
     if (!os_services::File_Exists(log)) return {};

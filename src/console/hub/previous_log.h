@@ -1,7 +1,8 @@
-// The logs of earlier runs beside the current one: "QLN-SELF.prev.log" of the run before, until the kernel has taken it or the
-// next run begins, and "QLN-SELF.his.log" of all before that.
+// The logs of earlier runs, which are in the same directory as the current one. "QLN-SELF.prev.log" is the log of the previous
+// run. It exists until the kernel has received it or the next run begins. "QLN-SELF.his.log" contains the logs of all runs
+// before.
 //
-// No log is deleted before another file holds its lines. Failures are warnings on the screen.
+// A log is deleted only after its lines have been copied to another file. Failures are shown as warnings on the screen.
 #pragma once
 
 #include <string>
@@ -15,22 +16,22 @@ struct LogPaths {
     std::string current;
     std::string previous;
     std::string history;
-    std::string overflow; // what has grown too large
+    std::string overflow; // the last log that became too large
 
     LogPaths(std::string_view directory, std::string_view name);
 };
 
-// Appends the lines of a file, if there is one, to another, which may be new. False when that fails; the other then has
-// the size that it had.
+// Appends the lines of the file `source`, if it exists, to `target`, which is created if necessary. Returns false if this
+// fails; `target` then has the same size as before.
 bool Append_Copy(const std::string& source, const std::string& target, const Screen& screen);
 
-// Moves the last run's log to its place, when this run is about to write its first line. When the one before cannot be put into
-// the history, all files stay where they are.
+// Renames the log of the previous run. Called before this run writes its first line. If the log of the run before that cannot
+// be copied to the history, no file is changed.
 void put_previous_log_away(const LogPaths& paths, const Screen& screen);
 
-// The end of the last run's log as it stands in the file, at most 20480 bytes of it, which begin and end with whole characters;
-// `log_begun` tells whether this run has written its own already. The log then goes into the history, so that it is given out
-// once.
+// Returns the end of the log of the previous run: at most 20480 unchanged bytes, which begin and end with a complete character.
+// `log_begun` says if this run has already written to its own log. The returned log is moved to the history, so that it is
+// returned only once.
 std::string take_previous_log(const LogPaths& paths, bool log_begun, const Screen& screen);
 
 } // namespace cono

@@ -16,7 +16,7 @@ bool End_Reported = false;
 } // namespace
 
 void Wait_For_Quit() {
-    // A long line comes in several pieces, and only its first may end the program.
+    // A long line is read in several parts. Only the first part is checked for the "Q".
     for (bool line_begins = true;;) {
         try {
             const std::string text = cono_platform::Read_Console();

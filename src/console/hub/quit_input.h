@@ -1,9 +1,10 @@
-// What keeps the main thread in a console: it waits for the operator's "Q".
+// When the program runs in a terminal, the main thread waits here until the operator enters "Q".
 #pragma once
 
 namespace coni {
 
-// Returns at a line that begins with "Q", and reports the first such end. Without an input, or at its end, it waits for ever.
+// Returns when a line begins with "Q", and writes a message the first time. If there is no input, or when the input ends, it
+// waits for ever.
 void Wait_For_Quit();
 
 } // namespace coni

@@ -1,4 +1,4 @@
-// The hub's lines on the screen. Guarded by the hub's lock.
+// Writes the lines of the hub to the screen. The lock of the hub protects this object.
 #pragma once
 
 #include <array>
@@ -15,14 +15,14 @@ public:
     explicit Screen(const Header& header) : header_(header) {}
 
     bool enabled = false;
-    std::string sender = "Norda"; // five characters that lead each line
+    std::string sender = "Norda"; // five characters at the start of each line
 
-    // A line or piece, with the header block before the first of all. Performance lines are never shown.
+    // Writes a line or a part of a line, and the header block before the first one. Performance lines are never shown.
     void put(const Line& line);
 
-    // What the hub itself has to say: a line that goes nowhere else.
+    // Writes a message of the hub itself. It is shown only on the screen.
     void warn(std::string_view text) const;
-    // The same, followed by the exception that is being handled.
+    // Writes such a message, followed by the exception that is being handled.
     void warn_of_exception(std::string_view text) const;
 
 private:
@@ -30,7 +30,7 @@ private:
 
     const Header& header_;
     bool header_shown_ = false;
-    std::array<bool, 5> inside_line_{}; // by kind: a piece was shown, and not yet the end of its line
+    std::array<bool, 5> inside_line_{}; // for each kind: a part of a line was shown, but not its end
 };
 
 } // namespace cono

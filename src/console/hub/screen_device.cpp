@@ -21,7 +21,7 @@ using platform::ByteFile;
 
 std::string whole_line(std::string_view text) { return std::string(text).append(line_end); }
 
-// None for information; the bright colours for the others.
+// Information lines have no colour, the other kinds have bright colours.
 std::string_view colour(Line_Kind kind) {
     static constexpr std::array<std::string_view, 5> colours{"", "\033[93m", "\033[91m", "\033[92m", "\033[94m"};
     return colours[static_cast<std::size_t>(kind)];
@@ -32,7 +32,7 @@ ByteFile& redirect_file() {
     return file;
 }
 
-// The file says where the output has gone, if it still can.
+// Before the file is closed, a line in it says where the output goes from now on. An error while writing this line is ignored.
 void Close_Redirection(std::string_view target) {
     ByteFile closing = std::exchange(redirect_file(), ByteFile());
     closing.write(whole_line(std::string("Closing output, redirecting to ").append(target)));
@@ -89,7 +89,7 @@ void Console_Put_Line(std::string_view text, Line_Kind kind) { Write_Console(who
 void Console_New_Line() { Write_Console(line_end, Line_Kind::I); }
 
 std::string Read_Console() {
-    static std::string& waiting = *new std::string; // read, but not yet given out
+    static std::string& waiting = *new std::string; // input that was read but not yet returned
     if (waiting.empty()) waiting = platform::read_input(platform::standard_input, 4096);
     if (waiting.empty()) {
         std::this_thread::sleep_for(std::chrono::seconds(1));

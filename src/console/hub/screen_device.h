@@ -1,7 +1,8 @@
-// The screen: the process's standard output, or a file in its place, and the lines that an operator types.
+// The screen: writes to the standard output of the process or to a file instead, and reads the lines that an operator enters.
 //
-// Colours go only to a terminal; a file or a pipe gets the bytes alone. Lines end with CR LF. What cannot be written is lost,
-// and nothing but `Redirect_Output` raises. The hub calls all that writes while it holds its lock; other callers hold it, too.
+// Colours are used only if the output is a terminal. Lines end with CR LF. If text cannot be written, it is lost. Only
+// `Redirect_Output` throws. The hub holds its lock when it calls the functions that write, and all other callers must hold it
+// too.
 #pragma once
 
 #include <string>
@@ -20,10 +21,10 @@ void Put(std::string_view text, Line_Kind kind);
 void New_Line();
 void Flush();
 
-// From now on everything goes to this file, which loses what it held. When the file fails, the output returns to where it was.
-// The errors of platform/files/byte_file.h for a file that cannot be opened.
+// Redirects all further output to this file; its old contents are deleted. If writing to the file fails, the output returns to
+// the standard output. Throws the errors that platform/files/byte_file.h describes if the file cannot be opened.
 void Redirect_Output(std::string_view file_name);
-// Ends that; the file's last line gives the reason. Returns whether there was a file.
+// Ends the redirection, and writes the reason as the last line of the file. Returns false if there was no redirection.
 bool Restore_Output(std::string_view reason);
 
 // --- the standard output, also while the output is redirected
@@ -32,12 +33,13 @@ void Write_Console(std::string_view text, Line_Kind kind);
 void Console_Put_Line(std::string_view text, Line_Kind kind);
 void Console_New_Line();
 
-// The process has the terminal that it was started in; there is no other to open.
+// Does nothing: the process uses the terminal in which it was started, and cannot open another one.
 constexpr void Open_Console() {}
 
-// --- the input; one thread reads it
+// --- the input; only one thread reads it
 
-// The next line with its end, or as much of it as has come. The empty text, after a second, when there is nothing to read.
+// Returns the next line with its end, or the part of it that has arrived. If there is nothing to read, returns an empty text
+// after one second.
 std::string Read_Console();
 
 } // namespace cono_platform

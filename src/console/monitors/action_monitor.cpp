@@ -22,7 +22,7 @@ using Lines = std::vector<std::string>;
 
 std::string time_image(TTIME time) { return nrcalendar::Image(time, "hh:mi:ss.mss dd-mm-rrrr", nrcalendar::Local_Offset()); }
 
-// A text as a field of one line.
+// Replaces the characters that a field of a line must not contain.
 std::string Set_Field(std::string_view text) {
     std::string field(text);
     for (char& byte : field) {
@@ -32,7 +32,7 @@ std::string Set_Field(std::string_view text) {
     return field;
 }
 
-// The words of a dump, and the lines of an entry.
+// The texts of a dump, and the lines for one entry.
 template <class Entry>
 struct Form;
 
@@ -148,7 +148,7 @@ bool CMONITOR<Entry>::dump(Id id, std::string_view file_name) const {
 template class CMONITOR<CTRANELM>;
 template class CMONITOR<CCONNELM>;
 
-// The call chain begins with the caller of the operations below, so these are real calls.
+// These functions store the call chain from their caller on, so they must not be inlined.
 
 [[gnu::noinline]] void TransactionMonitor::Record_Transaction(std::int32_t id, std::string_view comment, bool final) {
     if (!on_) return;

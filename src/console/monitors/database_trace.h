@@ -1,9 +1,11 @@
-// The trace of the database manager's work: each line goes to the console (kind P is never shown there, only written to the
-// performance file) and to a text log, that of the connection or database concerned or else that of the process.
+// The trace of the database manager. Each line goes to the console and to a text log: the log of the connection or database, or
+// the log of the process if that one is not open. On the console, the trace lines have the kind P, which is written to the
+// performance file but never shown on the screen.
 //
 //     qln_trace::Trace_Sql(log, connection.debug, [&] { return "ReadRecord: " + statement; });
 //
-// A trace takes a text or, where the text costs anything, a callable that makes it: a trace that is off makes none.
+// The text of a trace can be a string or a function that makes the string. Use a function if making the text takes time: it is
+// called only if the trace is on.
 #pragma once
 
 #include <concepts>
@@ -17,7 +19,7 @@
 
 namespace qln_trace {
 
-// The debug categories DBG.QUILLON and those below it; 0, which is off, before the start of the unit.
+// The debug category DBG.QUILLON and those below it. Before `Initialize` they are 0, which means "off".
 struct Categories {
     std::int32_t quillon = 0;
     std::int32_t data = 0;
@@ -26,15 +28,15 @@ struct Categories {
 };
 extern Categories categories;
 
-// Start of the unit, before other threads run: registers the categories. The first two are off unless somebody has switched
-// them.
+// Called at the start of the program, before there are other threads. Registers the categories. The first two are off unless
+// they have already been switched on.
 void Initialize();
 
 inline bool Data_On() { return debuginfo::Is_On(categories.data); }
 inline bool Sql_Connect_On() { return debuginfo::Is_On(categories.sql_connect); }
 inline bool Performance_On() { return debuginfo::Is_On(categories.performance); }
 
-// A log that is null or closed stands for that of the process.
+// If the log is null or closed, the line goes to the log of the process.
 
 void trace(textlog::CTEXTLOG* log, std::string_view text);
 
@@ -50,19 +52,20 @@ void trace_made(textlog::CTEXTLOG* log, const Text& text) {
     }
 }
 
-// While DBG.QUILLON is on, and `on`, the caller's own switch.
+// Writes the text if DBG.QUILLON is on and `on`, the caller's own switch, is true.
 template <TextOrMaker Text>
 void Trace_Sql(textlog::CTEXTLOG* log, bool on, const Text& text) {
     if (on && debuginfo::Is_On(categories.quillon)) trace_made(log, text);
 }
 
-// While DBG.QUILLON.DATA is on.
+// Writes the text if DBG.QUILLON.DATA is on.
 template <TextOrMaker Text>
 void Trace_Data(textlog::CTEXTLOG* log, const Text& text) {
     if (Data_On()) trace_made(log, text);
 }
 
-// These two are always written. An error goes to the log's error file, and with `also_main` to its main file as well.
+// Warnings and errors are always written. An error goes to the error file of the log, and with `also_main` also to its main
+// file.
 void Warning(textlog::CTEXTLOG* log, std::string_view text);
 void Error(textlog::CTEXTLOG* log, std::string_view text, bool also_main);
 

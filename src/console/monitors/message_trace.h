@@ -1,12 +1,13 @@
-// The trace of messages on the console, which the start option "/DP" switches on.
+// Writes the messages that the process sends and receives to the console. The start option "/DP" switches this on.
 #pragma once
 
 #include <string_view>
 
 namespace debugpipe {
 
-// Fits into `arguments::Message_Trace_Callback`. Writes a debug line: "OUT:" for a sent message and "IN:" for one that came,
-// the message's own text, a blank and the extra text. Single values, of which there are many, are a "-" each in one row.
+// This function is for `arguments::Message_Trace_Callback`. It writes a debug line: "OUT:" for a sent message or "IN:" for a
+// received one, the text of the message, a blank and the extra text. Messages with single values are very frequent, so each of
+// them is only a "-", and these follow each other in one line.
 void Trace(std::string_view Info, bool Outgoing, std::string_view Extra);
 
 } // namespace debugpipe

@@ -36,7 +36,8 @@ struct Resource {
 
 std::atomic<std::uint64_t> Next_Serial = 1;
 
-// Every lock of the process passes here when it is created and deleted, so nothing else is entered under this one.
+// Every lock of the process is registered here when it is created, and removed when it is deleted. So a thread that holds
+// `Registry_Lock` must not take another lock.
 struct Registry {
     synchro::TCRITICALSECTION Registry_Lock;
     gavltree::TTREE<std::uint64_t, Resource, "RESOURCEWATCH_RTM.PKGTREE"> resources;
@@ -59,7 +60,7 @@ void Unregister(std::uint64_t serial) {
     registry().resources.Delete(serial);
 }
 
-// Calls `visit(serial, resource)` for the resources of a type, or for all.
+// Calls `visit(serial, resource)` for all resources of a type, or for all resources if the type is empty or "*".
 void for_each(std::string_view type, auto&& visit) {
     const synchro::Guard guard(registry().Registry_Lock);
     for (const auto& [serial, resource] : registry().resources) {
@@ -75,7 +76,7 @@ Lines info(std::string_view arguments) {
     return lines;
 }
 
-// The arguments are a type, and the first and the last position among the resources of that type.
+// The arguments are a type, and the first and the last position in the list of resources of this type.
 Lines list(std::string_view arguments) {
     Lines words;
     for (const auto word : std::views::split(arguments, ' ')) {

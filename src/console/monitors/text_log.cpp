@@ -24,11 +24,12 @@ void roll_over(const std::string& base, std::uint64_t size, std::uint64_t limit)
     if (size <= limit) return;
     const std::string previous = base + "_prev.log";
     os_services::Delete_File(previous);
-    // The file goes on when it cannot be moved.
+    // If the file cannot be renamed, the log continues in it.
     if (os_services::Rename_File(path_of(base), previous)) ByteFile(path_of(base), ByteFile::Mode::APPEND_OR_CREATE).close();
 }
 
-// Appends to the file, which may be new, and puts it away when it is too large. False when it cannot be written.
+// Appends to the file, which is created if necessary. If the file is then too large, it is renamed. Returns false if the file
+// cannot be written.
 bool append(const std::string& base, std::string_view line, std::uint64_t limit) {
     try {
         ByteFile file(path_of(base), ByteFile::Mode::APPEND_OR_CREATE);
@@ -46,7 +47,7 @@ bool append(const std::string& base, std::string_view line, std::uint64_t limit)
 } // namespace
 
 bool Open(CTEXTLOG& log, std::int32_t size_mb, std::string_view sub_directory, std::string_view name) {
-    // Before the lock is taken: the settings may have something to report.
+    // This is called before the lock is taken, because reading the settings can write lines.
     const std::string application_directory = registrykey::Get_Appl_Dir();
     const std::string directory = application_directory + '\\' + std::string(sub_directory) + "\\trace\\";
     std::string stem(name);

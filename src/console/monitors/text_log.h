@@ -1,10 +1,12 @@
-// Text logs: plain files beside the console's own, one pair for the process and one for each database that wants its own.
+// Text logs: text files in addition to the files of the console. The process has one text log, and each database can have its
+// own.
 //
-// A log lies in the directory "trace" of an application: "NAME.log" for traces and warnings, "NAME_ERR.log" for errors. A line
-// is its local time, the text and CR LF. A file that grows too large becomes "NAME_prev.log" or "NAME_ERR_prev.log", in place
-// of an older one, and a new one begins.
+// A log consists of two files in the directory "trace" of an application: "NAME.log" for traces and warnings, and
+// "NAME_ERR.log" for errors. Each line contains the local time, the text and CR LF. If a file becomes too large, it is renamed
+// to "NAME_prev.log" or "NAME_ERR_prev.log", which replaces the older file with this name, and a new file begins.
 //
-// Any number of threads may write to a log, also while it is opened again or closed. A line that cannot be written is lost.
+// Several threads can write to a log at the same time, also while it is opened again or closed. If a line cannot be written, it
+// is lost.
 #pragma once
 
 #include <atomic>
@@ -18,11 +20,12 @@ namespace textlog {
 
 class CTEXTLOG {
 public:
-    // Lines are written only while this is True.
+    // Lines are written only while this returns true.
     bool Enabled() const { return enabled_.load(std::memory_order_relaxed); }
 
 private:
-    mutable synchro::TCRITICALSECTION lock_{synchro::LockPlace::none}; // of all below; changes of `enabled_`, too
+    mutable synchro::TCRITICALSECTION lock_{
+        synchro::LockPlace::none}; // protects the members below; also held to change `enabled_`
     std::atomic<bool> enabled_ = false;
     std::string main_; // the paths without ".log"
     std::string error_;
@@ -35,16 +38,16 @@ private:
     friend std::string Error_Path(const CTEXTLOG&);
 };
 
-// Opens the log of that name (a "." or a separator in it becomes "_") below the application directory, or opens it again.
-// Directories are created. A file may be 1 MiB larger than `size_mb` MiB before it is put away. False when the files cannot be
-// written; the log is then closed, but has the paths that it tried. A path of more than 256 bytes is a LENGTH_ERROR, which
-// leaves the log as it was.
+// Opens or reopens the log with this name in the application directory. A "." or a path separator in the name becomes "_".
+// Missing directories are created. A file is renamed when it is larger than `size_mb` MiB; it can become up to 1 MiB larger
+// than that. Returns false if the files cannot be written: the log is then closed, but it keeps the new paths. Throws
+// LENGTH_ERROR if a path has more than 256 bytes; the log is then unchanged.
 bool Open(CTEXTLOG& log, std::int32_t size_mb, std::string_view sub_directory, std::string_view name);
 void Close(CTEXTLOG& log);
 
-// Error lines go to the error file, and with `also_main` to the main file as well.
+// With `to_error`, the line goes to the error file, and with `also_main` also to the main file.
 void Put_Line(CTEXTLOG& log, std::string_view text, bool to_error, bool also_main);
-// The same with the year in the time.
+// Like `Put_Line`, but the time also contains the year.
 void Put_Line_Long(CTEXTLOG& log, std::string_view text, bool to_error, bool also_main);
 
 std::string Main_Path(const CTEXTLOG& log);

@@ -1,5 +1,5 @@
-// Messages and questions for the operator. This operating system has no boxes to show them in: they are written as information
-// lines, nobody answers, and nothing waits.
+// Messages and questions for the operator. On this operating system there are no message boxes: the texts are written to the
+// console as information lines, and the functions return without an answer.
 #pragma once
 
 #include <cstdint>
@@ -8,12 +8,12 @@
 
 namespace msgbox {
 
-// `label` names the kind of box in the line.
+// `label` is the name of the kind of box, which is part of the line.
 void Display(std::string_view title, std::string_view text, std::string_view label, std::uint32_t style);
 void Show_Error(std::string_view title, std::string_view text);
 void Show_Stop(std::string_view title, std::string_view text);
 
-// True when the answer is "YES".
+// Returns true if the answer is "YES".
 bool Ask(std::string_view title, std::string_view text);
 
 std::string Result_Name(std::int32_t result);
@@ -22,7 +22,7 @@ std::string Result_Name(std::int32_t result);
 
 namespace wtsapi {
 
-// Whether a service can reach the sessions of users.
+// Returns true if a service can show messages in the sessions of users.
 bool Init();
 
 } // namespace wtsapi

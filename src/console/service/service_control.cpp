@@ -31,7 +31,7 @@ Address address(std::string_view computer, std::string_view name) {
     return {std::string(name), platform::is_this_computer(computer) ? "" : std::string(computer)};
 }
 
-// Nothing when there is no manager to ask.
+// Returns nothing if the service manager cannot be reached.
 std::optional<Facts> ask_manager(const Address& service) {
     if (Service_Operations_Abort) return std::nullopt;
     Facts facts = manager::query(service);
@@ -55,7 +55,7 @@ std::int32_t start(const ServiceHandle& handle) {
     return manager::query(*handle).state == State::running ? already_running : manager::start(*handle);
 }
 
-// False when it is not known to have stopped.
+// Returns true only if the service has certainly stopped.
 bool stop_and_wait(const Address& service, bool show_states) {
     for (bool first = true; !Service_Operations_Abort; first = false) {
         const Facts facts = manager::query(service);
@@ -83,7 +83,7 @@ ServiceHandle Install_Service(const ServiceDefinition& service, std::string_view
     const std::string login = account.substr(account.starts_with(".\\") ? 2 : 0);
     const auto install = [&]() -> int {
         if (!handle.computer.empty()) return platform::absent::services_elsewhere;
-        if (has_account && login.empty()) return EINVAL; // it would run as root
+        if (has_account && login.empty()) return EINVAL; // without a login, the service would run as root
         return manager::install(service.Name, {service.Display_Name, service.Binary_Path, login},
                                 service.Start_Type == StartType::automatic);
     };
@@ -104,7 +104,7 @@ void Delete_Service(std::string_view computer, std::string_view name) {
     const Address service = address(computer, name);
     if (!open(service)) return;
     const bool is_here = service.computer.empty();
-    // One that cannot be deleted is not stopped either.
+    // A service that cannot be deleted is not stopped either.
     if (is_here && manager::has_own_file(name) && !stop_and_wait(service, false)) return;
     failed(call("DeleteService", name), is_here ? manager::remove(name) : platform::absent::services_elsewhere);
 }

@@ -1,7 +1,8 @@
 // Installs, starts, stops and deletes other services, for tools that manage them.
 //
-// Failures are error lines. Every operation gives up once this process's own service is to stop. `computer` is empty for this
-// one. On others, services can be opened, started and stopped, but not installed or deleted.
+// Failures are written as error lines. All operations are aborted when the service manager stops this process. An empty
+// `computer` means this computer. On other computers, services can be opened, started and stopped, but not installed or
+// deleted.
 #pragma once
 
 #include <cstdint>
@@ -13,10 +14,10 @@
 
 namespace mainservice {
 
-// An open service; none after a failure.
+// An open service, or nothing after a failure.
 using ServiceHandle = std::optional<platform::service_manager::Address>;
 
-// Under which account a service runs: the values of the start argument /X.
+// The account under which a service runs. The values are those of the start argument /X.
 enum class AccountMode : std::uint8_t { no_service, system, system_with_desktop, of_installation, given };
 enum class StartType : std::uint8_t { automatic = 2, on_demand };
 
@@ -28,27 +29,29 @@ struct ServiceDefinition {
     StartType Start_Type = StartType::on_demand;
 };
 
-// A service that exists is only opened. The installation's account is the setting ServiceAccount; no account needs a password.
+// Installs and opens the service. If it already exists, it is only opened. The account `of_installation` is the one in the
+// setting ServiceAccount. Passwords are not necessary.
 ServiceHandle Install_Service(const ServiceDefinition& service, std::string_view computer = {}, std::string_view user = {});
-// The account stays; with `no_service` everything does.
+// Changes everything except the account. With `no_service`, nothing is changed.
 ServiceHandle Reconfigure_Service(const ServiceDefinition& service);
-// Stops it first.
+// Stops the service and then deletes it.
 void Delete_Service(std::string_view computer, std::string_view name);
 
 ServiceHandle Open_Service(std::string_view computer, std::string_view name);
-// None when it is closed.
+// Returns nothing if the service was closed.
 ServiceHandle Close_Service(const ServiceHandle& handle);
 
-// The first does not wait; the others are True when the service runs.
+// `Start_Service` does not wait. The other two wait, and return true if the service is running.
 bool Start_Service(const ServiceHandle& handle);
 bool Start_Service_And_Wait(const ServiceHandle& handle);
 bool Start_Service_By_Name(std::string_view computer, std::string_view name);
 
-// Both wait for the end; the second writes the states as debug lines meanwhile.
+// Both wait until the service has stopped. `Stop_Service_By_Handle` writes the states of the service as debug lines while it
+// waits.
 void Stop_Service(std::string_view computer, std::string_view name);
 void Stop_Service_By_Handle(const ServiceHandle& handle);
 
-// Unknown and empty after a failure.
+// After a failure, the state is `unknown` and the name is empty.
 State Query_Service_State(std::string_view name);
 std::string Service_Display_Name(std::string_view name);
 

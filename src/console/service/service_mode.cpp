@@ -25,13 +25,13 @@ namespace {
 constexpr std::int32_t no_manager = ENOTCONN;
 
 struct Service {
-    // Never reset: a stop that comes at once would be lost.
+    // These events are never reset, because otherwise a stop request could be lost if it comes immediately after the start.
     platform::Event Started{platform::EventState::NOT_SIGNALLED, platform::EventReset::MANUAL};
     platform::Event Stop_Requested{platform::EventState::NOT_SIGNALLED, platform::EventReset::MANUAL};
     std::atomic<PowerCallback> power_callback = nullptr;
     std::atomic<bool> has_run = false;
 
-    std::recursive_mutex lock; // guards what follows, and keeps the reports in order
+    std::recursive_mutex lock; // protects the members below, and keeps the reports in order
     TSERVICESTATUS status;
     std::uint32_t check_points = 0;
 };
@@ -41,7 +41,8 @@ Service& service() {
     return the_service;
 }
 
-// The manager takes the exit code from the process.
+// The text that is sent to the service manager. It does not contain the exit code, because the manager gets that from the
+// process.
 std::string report_of(const TSERVICESTATUS& status) {
     const std::string more_time = "EXTEND_TIMEOUT_USEC=" + number::decimal(std::uint64_t{status.wait_hint} * 1000);
     switch (status.current_state) {
@@ -59,7 +60,8 @@ void say_that_stop_came() { cono::Put_Line("STOP or SHUTDOWN command was receive
 void stop() {
     Control_Handler(Control::stop);
     if (service().has_run) return;
-    // The main thread holds the connection's lock while it connects, and there is no kernel yet to take leave of.
+    // The process is still starting. While the main thread connects to the kernel, it holds the lock of the connection, and
+    // there is no connection yet that must be closed. So the process can end here.
     say_that_stop_came();
     Report_Stopped(0);
     os_services::Terminate_Self(0);
@@ -84,7 +86,7 @@ void tServiceExec_Task() {
         service().Started.set();
     } else if (error != 0) {
         Report_Error("Error StartServiceCtrlDispatcher", error);
-        Service_Main(); // nobody hears the reports, but the process can still be stopped
+        Service_Main(); // the manager receives no reports, but can still stop the process
     }
 }
 

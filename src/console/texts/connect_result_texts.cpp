@@ -23,7 +23,7 @@ textcontainer::TextTable& table() {
 } // namespace
 
 std::string Connect_Result_Text(TANSCONNECTRESULT code) {
-    enumeration::image(code); // refuses what is no code
+    enumeration::image(code); // throws a range error if this is not a valid code
     return table().text(enumeration::code(code));
 }
 

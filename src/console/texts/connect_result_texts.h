@@ -1,4 +1,4 @@
-// The texts of the results of a connect to the kernel.
+// Texts for the result of a connection request to the kernel.
 #pragma once
 
 #include <string>
@@ -7,7 +7,8 @@
 
 namespace kernel_err_text {
 
-// Without a language file the code's name behind its first three letters. A range error for what is no code.
+// If there is no language file, the text is the name of the code without its first three letters. Throws a range error for an
+// invalid code.
 std::string Connect_Result_Text(result_codes::TANSCONNECTRESULT code);
 
 } // namespace kernel_err_text

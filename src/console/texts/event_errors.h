@@ -18,7 +18,7 @@ ENUMERATION(EVENT_ERROR_CODE, std::uint8_t, ERR_NO_ERROR, ERR_EXPRESSION_STATUS,
             ERR_JAVA_EXCEPTION, ERR_OBJECT_IS_NOT_IN_ARCHIVE, ERR_DATABASE_ROWS_LIMIT, ERR_IS_RECORD, ERR_DEADLOCK_RPC,
             ERR_EXEC_UNIT, ERR_UNIT_NOT_FOUND)
 
-// Without a language file the code's name. A range error for what is no code.
+// If there is no language file, the text is the name of the code. Throws a range error for an invalid code.
 std::string Event_Error_Text(EVENT_ERROR_CODE code);
 
 EVENT_ERROR_CODE From_Trans_Status(result_codes::TTRANSSTATUS status);

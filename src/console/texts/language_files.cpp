@@ -53,7 +53,7 @@ ByteFile open_or_end(std::string_view name) {
     }
 }
 
-// True when there is a block of the wanted language.
+// Returns true if the file contains a block in the wanted language.
 bool read_sections(ROOT_STREAM& stream, LANGUAGE wanted) {
     bool present = false;
     try {
@@ -71,7 +71,7 @@ bool read_sections(ROOT_STREAM& stream, LANGUAGE wanted) {
             }
         }
     } catch (const errors::END_ERROR&) {
-        return present; // the format has no other end
+        return present; // the end of the file is the normal end of the sections
     }
 }
 
@@ -84,7 +84,7 @@ void Load_Language_File(std::string_view name) {
     all.current_language = spoken(static_cast<LANGUAGE>(arguments::TLANGUAGE{arguments::Language}));
     ByteFile file = open_or_end(name);
     stream_buf::FileInput stream(file);
-    read<std::array<std::int32_t, 2>>(stream); // the writer's version
+    read<std::array<std::int32_t, 2>>(stream); // the version of the program that wrote the file
     Set_File_Language(read_language(stream));
     if (!read_sections(stream, all.current_language)) all.current_language = all.file_language;
     all.loaded = true;

@@ -1,4 +1,5 @@
-// The files from which the text container is filled, and the list of its error texts for people to review.
+// Reads and writes language files, which contain the texts of the text container, and writes a list of its error texts for
+// people who review them.
 //
 //     file    = version:i32 sub-version:i32 language:u8 {section}
 //     section = name:text count:i32 count*block
@@ -12,16 +13,18 @@
 
 namespace textcontainer {
 
-// Takes the place of what the container holds. The current language is then the process's, or the file's own when it has no
-// texts in that. A file that ends early gives its whole texts; one that cannot be opened ends the process with code 1.
+// Replaces the contents of the container. The current language is then the language of the process, or that of the file if the
+// file has no texts in the language of the process. If the file ends too early, its complete texts are used. If it cannot be
+// opened, the process ends with exit code 1.
 //
-// END_ERROR when it ends inside its header; a range error or ERRINDEXERROR for what is malformed. What came before stays.
+// Throws END_ERROR if the file ends in its header, and a range error or ERRINDEXERROR if its contents are invalid. The texts
+// before the fault are then in the container.
 void Load_Language_File(std::string_view name);
 
-// Prints a third of the number of its texts on the standard output.
+// Writes the contents of the container to a file. It also prints a third of the number of texts on the standard output.
 void Save_Language_File(std::string_view name);
 
-// A line "key;index;text" for each text that has an error index, below the names of their sections.
+// Writes a line "key;index;text" for each text that has an error index. The name of the section comes before its texts.
 void Export_Indexed_Texts(std::string_view name, LANGUAGE language);
 
 } // namespace textcontainer

@@ -1,4 +1,5 @@
-// The codes with which processes answer each other. Their texts for people stand in err_text and kernel_err_text.
+// The result codes in the messages between processes. Their texts are in result_texts.h (err_text) and connect_result_texts.h
+// (kernel_err_text).
 #pragma once
 
 #include <cstdint>
@@ -7,10 +8,10 @@
 
 namespace result_codes {
 
-// What became of a request.
+// The result of a request.
 ENUMERATION(TTRANSSTATUS, std::uint8_t, TR_SUCCESS, TR_ABORT, TR_ERROR, TR_IGNORED)
 
-// Why; 32 and 46 are reserved.
+// The reason for the result. The codes 32 and 46 are reserved.
 ENUMERATION(TRESULTCODE, std::uint8_t, OK, OBJECT_ALLREADY_EXIST, OBJECT_NOT_FOUND, INVALID_ACCESS, SHARED_ACCESS_ERROR,
             OBJECT_NOT_OPENED, OBJECT_IS_USED, INVALID_NAME, FATAL_ERROR, OBJECT_IS_READ_ONLY, OBJECT_HAS_CHILDREN,
             SAVE_REFERENCES_ERROR, MANUAL_CTRL_DISABLED, BAD_COMMAND, COMMAND_NOT_ACCEPT, PROCES_NOT_RUNNING, CREATE_NEW_ERROR,
@@ -23,7 +24,7 @@ ENUMERATION(TRESULTCODE, std::uint8_t, OK, OBJECT_ALLREADY_EXIST, OBJECT_NOT_FOU
             QLN_OFF, OBJECT_IS_LOCKED_XML, LOGON_NAME_PASSWORD_ERROR, LOGON_METHOD_FORBIDDEN, LIMITED_ACCESS_RIGHTS,
             LOGON_AUTHSYSTEM_ERROR)
 
-// Why the kernel refused a connection.
+// The result of a connection request to the kernel: `ACROK`, or why the kernel refused it.
 ENUMERATION(TANSCONNECTRESULT, std::uint8_t, ACROK, ACRALREADYRUNNING, ACRNOTENOUGHRESOURCES, ACRUNKNOWNPROCESS,
             ACRINVALIDPROCESSNAME, ACRNEWPROCESSONSBSDISABLED, ACRCONNECTDISABLE, ACRWRONGINSTANCE, ACRORIGINALRUNNING,
             ACRCREATEINSTANCEFAILED, ACRINSTANCEALREADYRUNNING, ACRINVALIDRLY, ACRINSUFFICIENTTRANSPORTSECURITYLEVEL)

@@ -1,6 +1,7 @@
-// The texts of the result codes, and those of the logon.
+// Texts for the result codes, and the texts of the logon.
 //
-// Without a language file a code's text is its name. Every byte has one: "ERROR_NR" and its number where there is no code.
+// If there is no language file, the text of a code is its name. Every byte has a text: "ERROR_NR" and the number if there is no
+// such code.
 #pragma once
 
 #include <string>
@@ -12,13 +13,13 @@
 namespace err_text {
 
 std::string Error_Text(result_codes::TRESULTCODE code);
-// The language stays that of all later texts.
+// All later texts are also in this language.
 std::string Error_Text_In_Language(result_codes::TRESULTCODE code, textcontainer::LANGUAGE language);
 
-// After a language file has been loaded: the next text is looked up again.
+// Call this after a language file has been loaded. The texts are then read again from the container.
 void Reset_Texts();
 
-// With "!" behind it.
+// The text has a "!" at its end.
 std::string Logon_Text(std::string_view key);
 std::string Logon_Text(std::string_view key, textcontainer::LANGUAGE language);
 

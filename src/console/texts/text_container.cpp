@@ -25,7 +25,7 @@ constexpr std::string_view modules[] = {"KNL", "QLN", "K02", "K03", "K04", "K05"
 
 std::string quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
 
-// A text, or the warning about what is missing.
+// A text, or the warning if it was not found.
 struct Found {
     const CTEXT* text = nullptr;
     std::string warning;
@@ -83,7 +83,7 @@ LANGUAGE spoken(LANGUAGE language) {
 }
 
 ERROR_INDEX Parse_Error_Index(std::string_view text) {
-    // What is longer than its characters in one of the first four bytes is no index either way.
+    // The text is checked by bytes. If one of its first four characters has several bytes, it is not a valid index anyway.
     if (text.size() < 5 || std::string_view("EWI").find(text[0]) == std::string_view::npos) throw ERRINDEXERROR();
     const std::string_view module = text.substr(1, 3);
     const std::optional<std::int32_t> number = strutils::Parse_Integer(text.substr(4));

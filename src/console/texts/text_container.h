@@ -1,14 +1,15 @@
-// The user-facing texts of the process in several languages, read from a language file.
+// The text container: texts for users in several languages, which are read from a language file.
 //
 //     textcontainer::Get_Text("no_connection", "errors", server_name)
 //
-// A text stands in a section and language under its key, and may carry an error index, "EQLN00042", that finds it without them.
-// Sections and keys are found in any letter case, error indexes are exact. Where a section argument is empty, the current one
-// is meant. The current section, the current language and the walk of `Next_Text` belong to the whole process; any thread may
-// use all of this.
+// A text belongs to a section and a language, and has a key. It can also have an error index, for example "EQLN00042", with
+// which it can be found without the section and the key. The letter case is ignored in sections and keys, but not in error
+// indexes. An empty section argument means the current section. The current section, the current language and the position of
+// `Next_Text` are the same for the whole process. Any thread can use these functions.
 //
-// A process that loads no language file has an empty container: look-ups then give their not-found texts, and callers show what
-// they have built in. Look-ups never fail; once a file has been loaded, one that finds nothing writes a warning.
+// If a process loads no language file, the container is empty. A search then returns a text that says "not found", and the
+// caller uses its built-in text. A search never fails. If a language file was loaded, a search without a result writes a
+// warning.
 #pragma once
 
 #include <array>
@@ -22,7 +23,7 @@
 
 namespace textcontainer {
 
-// One byte in language files.
+// The languages; a language is one byte in language files.
 ENUMERATION(LANGUAGE, std::uint8_t, SLOVAK, CZECH, ENGLISH, RUSSIAN, KAZAKHSTAN, SERBIAN)
 
 using ERRINDEXERROR = errors::Named<"TEXTCONTAINER.ERRINDEXERROR">;
@@ -35,44 +36,46 @@ struct ERROR_INDEX {
     std::int32_t Number = 0;
     bool operator==(const ERROR_INDEX&) const = default;
 };
-// ERRINDEXERROR for a text that is none.
+// Throws ERRINDEXERROR if the text is not an error index.
 ERROR_INDEX Parse_Error_Index(std::string_view text);
 std::string Error_Index_Image(const ERROR_INDEX& index);
 
 // --- look-ups
 
-// The text in the current language, with every "%1" replaced by the parameter unless that is empty; "..!?" when it is missing.
+// Returns the text in the current language, or "..!?" if it does not exist. Every "%1" in the text is replaced by the
+// parameter, unless the parameter is empty.
 std::string Get_Text(std::string_view key, std::string_view section = {}, std::string_view parameter = {});
 std::string Get_Text_UTF32(std::u32string_view key, std::u32string_view section = {}, std::u32string_view parameter = {});
 
-// The same; the language stays the current one for all later look-ups. Only processes of kind 2 speak the languages from
-// RUSSIAN on: for others they are ENGLISH.
+// Like `Get_Text`, but first changes the current language, also for all later calls. Only processes of kind 2 use the languages
+// from RUSSIAN on. Other processes use ENGLISH instead.
 std::string Get_Text_In_Language(std::string_view key, std::string_view section, LANGUAGE language);
 std::string Get_Text_In_Language(std::string_view key, std::string_view section, std::string_view parameter, LANGUAGE language);
 
-// "?ErrMsg: " and the index when no text carries it.
+// Returns "?ErrMsg: " and the index if no text has this error index.
 std::string Get_Text_By_Index(std::string_view index, std::string_view parameter = {});
 
-// These two never write a warning.
+// Both never write a warning.
 bool Text_Exists(std::string_view key, std::string_view section = {});
 std::int32_t Text_Count(std::string_view section = {});
 
-// Makes a section the current one and starts the walk through its texts; False, and no current section, when it does not exist.
+// Selects the current section, and sets `Next_Text` to its first text. If the section does not exist, returns false, and there
+// is no current section.
 bool Select_Section(std::string_view name);
 bool Select_Section(std::u32string_view name);
 
-// The section's next text, or one that begins with "?" when there is no further one.
+// Returns the next text of the section, or a text that begins with "?" if there are no more texts.
 std::string Next_Text();
 
-// --- building. What contradicts itself ends the process, with a message on the standard output: the texts are part of the
-// program, and it is their author who sees it.
+// --- building the container. If the texts contradict each other (for example, if a key exists twice), the process ends with a
+// message on the standard output. These texts are part of the program, so only their author can cause this.
 
 void Clear();
-// Only "global" may be begun again.
+// Starts a new section. Only the section "global" can be started more than once.
 void Begin_Section(std::string_view name);
-// Adds a text to the section that was begun.
+// Adds a text to the section that was started last.
 void Add_Text(LANGUAGE language, std::string_view key, const std::optional<ERROR_INDEX>& index, std::string_view text);
-// The language to show when a loaded file lacks the wanted one.
+// Sets the language that is used if a loaded file does not contain the wanted one.
 void Set_File_Language(LANGUAGE language);
 
 } // namespace textcontainer

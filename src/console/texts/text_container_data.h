@@ -1,4 +1,4 @@
-// What the text container holds, for the units that load, save and cache its texts.
+// The data of the text container, for the units that load, save and cache its texts.
 #pragma once
 
 #include <string>
@@ -18,7 +18,7 @@ struct CTEXT {
     std::string_view key() const { return Key; }
 };
 
-// The texts of one language in the order in which they were added.
+// The texts of one language, in the order in which they were added.
 struct CLANGUAGE {
     LANGUAGE Language{};
     table::linlist::TLINTABLE<CTEXT> Texts;
@@ -31,7 +31,7 @@ struct CSECTION {
     std::string_view key() const { return Name; }
 };
 
-// Which text carries an error index.
+// The section and the key of the text that has an error index.
 struct CERRIDX {
     std::string Index;
     std::string Section;
@@ -40,7 +40,8 @@ struct CERRIDX {
 };
 
 struct Contents {
-    // Guards all of this, and the tables that are filled from it. Warnings are written while it is held.
+    // Protects all members, and the tables that are filled from them (text_table.h). The thread that holds it can write lines
+    // (warnings).
     synchro::TCRITICALSECTION lock{platform::LockPlace::none};
 
     table::tree::TTREE<CSECTION> sections;
@@ -48,15 +49,16 @@ struct Contents {
     std::string current_section;
     LANGUAGE current_language = LANGUAGE::SLOVAK;
     LANGUAGE file_language = LANGUAGE::SLOVAK;
-    bool loaded = false; // a language file has been read to its end
+    bool loaded = false; // a language file has been read completely
 
-    // The walk: it starts anew when it is armed, through a copy of the texts.
+    // The data of `Next_Text`. If `armed` is set, the next call copies the texts of the section to `walked` and starts with the
+    // first one.
     bool armed = true;
     table::linlist::TLINTABLE<CTEXT> walked;
 };
 Contents& contents();
 
-// The language that is spoken in the place of one that this process may not use.
+// Returns the language, or the one that replaces it if this process may not use it.
 LANGUAGE spoken(LANGUAGE language);
 
 } // namespace textcontainer

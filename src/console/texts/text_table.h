@@ -1,5 +1,5 @@
-// The texts of a code set: each code has a built-in one, in whose place the text container's stands when it has the set's
-// section. They are looked up once.
+// The texts for a set of codes. Each code has a built-in text. If the text container has a section for the set, the texts of
+// that section are used instead. They are read from the container only once.
 #pragma once
 
 #include <cstddef>
@@ -22,9 +22,9 @@ public:
     TextTable(std::string_view section, std::vector<Row> rows) : section_(section), rows_(std::move(rows)) {}
 
     std::string text(std::size_t row);
-    // The same with all texts taken anew, in this language.
+    // Like the function above, but first reads all texts again, in this language.
     std::string text(std::size_t row, LANGUAGE language);
-    // The next look-up takes all texts anew.
+    // The next call of `text` reads all texts again.
     void reset();
 
 private:
