@@ -15,7 +15,7 @@ void Start_Up(TLANGUAGE os_language) {
     OS_Language = os_language;
     Language = os_language;
     Documentation_Link = "https://docs.norda.example/";
-    // In this order, which lists of the categories show.
+    // Lists of the categories show them in this order.
     Trace.nv_out = debuginfo::Register("DBG.NV.OUT");
     Trace.msg_out = debuginfo::Register("DBG.MSG.OUT");
     Trace.broadcast_out = debuginfo::Register("DBG.BROADCAST.OUT");

@@ -1,7 +1,8 @@
-// The process-wide settings that start arguments set.
+// The settings of the process that come from its start arguments.
 //
-// The start-argument parser writes them before other threads run. The kernel's connect answer and its properties may change
-// some later, while workers read them, so every setting can be read and written at any time, each for itself.
+// The parser of the start arguments (parsing.h) writes the settings before other threads run. Later, the connect answer and the
+// properties of the kernel can change some of them while other threads read them. So each single setting can be read and
+// written at any time.
 #pragma once
 
 #include <array>
@@ -16,7 +17,7 @@
 
 namespace arguments {
 
-// A number or switch.
+// A setting that is a number or a switch.
 template <class T>
 class Setting {
 public:
@@ -31,10 +32,11 @@ private:
     std::atomic<T> value_;
 };
 
-// The one lock of all texts.
+// One lock protects all texts.
 std::mutex& text_lock();
 
-// A text. Reading copies it; a text that is too long for a bounded one raises the length error and changes nothing.
+// A setting that is a text. Reading returns a copy. If a text is too long for a bounded type, the assignment throws a length
+// error and changes nothing.
 template <class Text>
 class TextSetting {
 public:
@@ -59,17 +61,17 @@ using Unbounded = TextSetting<std::string>;
 
 enum class TLANGUAGE : std::uint8_t { SK, CZ, EN, RU, KZ, RS };
 
-// --- who this is and where the kernel is
+// --- the names of this process and the address of the kernel
 inline Bounded<32> Application_Name;          // each connect answer replaces it
-inline Bounded<32> Application_Name_At_Start; // as the start arguments gave it
-inline Bounded<80> Server_Name;               // empty: this computer
+inline Bounded<32> Application_Name_At_Start; // the name from the start arguments
+inline Bounded<80> Server_Name;               // empty for this computer
 inline Bounded<80> Second_Server_Name;
 inline Bounded<80> Workstation_Name;
 inline Setting<std::int32_t> Workstation_Number = 0;
 inline Setting<std::int32_t> Server_Port = 3119;
 inline Setting<bool> Use_TCP = false;
 inline Setting<bool> Use_TCP_Packed = false;
-// For each connection slot the name that, with the port, tells the kernels of one computer apart.
+// The name of the kernel for each connection slot. Together with the port, it distinguishes the kernels of one computer.
 inline std::array<Bounded<20>, 16> Kernel_Instance_Names;
 inline Setting<bool> Kernel_Instance_Given = false;
 inline Setting<std::int32_t> Selected_Slot = 0;
@@ -79,7 +81,7 @@ inline Setting<std::int32_t> Watchdog_Period = 60;   // seconds; 0: no keep-aliv
 inline Setting<std::int32_t> Server_Wait_Time = 1;   // seconds
 inline Setting<std::int32_t> Server_Wait_Limit = 10; // seconds
 inline Bounded<32> Redundancy_Group;
-inline Setting<bool> Group_Multicast = true; // else the settings store lists the group's servers
+inline Setting<bool> Group_Multicast = true; // if false, the settings contain the servers of the group
 inline Setting<bool> Offline_Allowed = false;
 inline Setting<bool> Take_Server_Time = true;
 
@@ -88,7 +90,7 @@ inline Setting<std::int32_t> Service_Mode = 0; // 0: console, 1 to 4: variants o
 inline Setting<bool> Keep_Console_Window = false;
 inline Setting<TLANGUAGE> OS_Language = TLANGUAGE::EN;
 inline Setting<TLANGUAGE> Language = TLANGUAGE::EN;
-inline Unbounded Start_Message; // not empty: print it and end
+inline Unbounded Start_Message; // if not empty, the process prints it and ends
 inline Unbounded Documentation_Link;
 
 // --- the trace of messages
@@ -112,7 +114,7 @@ struct TraceCategories {
 };
 extern TraceCategories Trace;
 
-// Sets the languages and registers the categories; called once, before the arguments are parsed.
+// Called once, before the arguments are parsed. Sets the languages and registers the debug categories.
 void Start_Up(TLANGUAGE os_language);
 
 } // namespace arguments

@@ -18,8 +18,8 @@ std::u32string option_text(const THELPENTRY& entry) {
 }
 
 // Breaks the text at blanks into lines that are shorter than `width`. The blank stays at the end of its line, and the next line
-// begins with `indentation` blanks and one more. Behind a line feed of the text there is an empty line and the plain
-// indentation.
+// begins with `indentation` blanks and one more. After a line feed in the text come an empty line and a line with `indentation`
+// blanks.
 std::u32string wrapped(std::u32string_view text, std::size_t indentation, std::size_t width) {
     constexpr std::size_t none = 0; // no line is broken at its first character
     std::u32string result;
@@ -35,7 +35,7 @@ std::u32string wrapped(std::u32string_view text, std::size_t indentation, std::s
         if (character <= U' ') last_blank = line.size();
         line += character;
         if (line.size() + 1 < width) continue;
-        // A word that is too long for a line is broken at the line's end.
+        // A word that is too long for a line is broken at the end of the line.
         const std::u32string carried = last_blank == none ? U" " : line.substr(last_blank);
         result += (last_blank == none ? line : line.substr(0, last_blank + 1)) + U'\n';
         line.assign(indentation, U' ').append(carried);

@@ -1,4 +1,4 @@
-// The help text about a process's command-line options.
+// The help text for the command-line options of a process.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 namespace cmdhelp {
 
-// Its lines end with LF and are shorter than the width. A range error for a number that is no kind.
+// The lines end with LF and are shorter than `Width`. Throws a range error for an invalid kind.
 std::string Show_Help(prockind::TPROCESSKIND Kind, std::int32_t Width);
 
 } // namespace cmdhelp

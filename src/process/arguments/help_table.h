@@ -1,4 +1,4 @@
-// What the help says about the command-line options of all kinds of processes.
+// The help texts for the command-line options of all kinds of processes.
 #pragma once
 
 #include <array>
@@ -11,13 +11,13 @@
 namespace cmdhelp {
 
 struct THELPENTRY {
-    std::string_view Option;   // as it is typed
-    std::string_view Argument; // what stands for its value
+    std::string_view Option;   // as the user enters it
+    std::string_view Argument; // the placeholder for its value
     std::string_view Description;
 };
 extern const std::array<THELPENTRY, 85> Help_Table;
 
-// Rows of the table, by their index, that are printed in one column layout.
+// Indices of the rows that are printed together, with the same column widths.
 using Entry_List = std::vector<std::uint8_t>;
 std::vector<Entry_List> lists_of(prockind::TPROCESSKIND kind);
 

@@ -46,7 +46,7 @@ std::int32_t in_range(std::int32_t number, std::int32_t low, std::int32_t high) 
 }
 constexpr std::int32_t largest = std::numeric_limits<std::int32_t>::max();
 
-// --- actions that many options share. Those of options that only other kinds of processes use still check their values.
+// --- actions for several options. Options that only other kinds of processes use have no effect, but their values are checked.
 
 void no_action(std::string_view) {}
 
@@ -72,7 +72,7 @@ void set_number(std::string_view value) {
 
 // --- actions of single options
 
-// Kinds of processes that some options treat in their own way.
+// The kinds of processes for which some options have another effect.
 constexpr int time_zone_setter = 2, first_with_wide_console = 2, last_with_wide_console = 5;
 
 void show_help(std::string_view) {
@@ -171,26 +171,26 @@ void set_workstation(std::string_view value) {
 }
 
 void set_service_mode(std::string_view value) {
-    if (krvu::sfutf8::Char_Count(value) == 3) return; // "/XMLC" and the like are for other processes of the system
+    if (krvu::sfutf8::Char_Count(value) == 3) return; // options like "/XMLC" are for other processes of the system
     arguments::Service_Mode = in_range(Get_Integer(value), 0, 4);
 }
 
 // --- the table
 
 enum class Match : std::uint8_t {
-    WHOLE,          // the argument is the prefix and this name
-    START,          // it begins with them,
-    START_AND_MORE, // and there is a value
-    SLASH_AND_MORE, // the same, and the prefix is "/"
+    WHOLE,          // the argument consists of the prefix and this name
+    START,          // the argument begins with the prefix and this name
+    START_AND_MORE, // as START, and a value must follow
+    SLASH_AND_MORE, // as START_AND_MORE, and the prefix must be "/"
 };
 
 struct Option {
     std::string_view name;
     Match match;
-    void (*action)(std::string_view value); // gets what stands behind the name
+    void (*action)(std::string_view value); // `value` is the text after the name
 };
 
-// The first row that matches counts.
+// The first matching row is used.
 constexpr auto options = [] {
     using namespace arguments;
     using enum Match;

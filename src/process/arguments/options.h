@@ -1,12 +1,12 @@
-// The table of options.
+// The table of the command-line options and their effects.
 #pragma once
 
 #include <string_view>
 
 namespace argset {
 
-// Does what the option of an argument says; the argument begins with its prefix. Options that this table does not have are
-// those of other kinds of processes, or none, and do nothing. Raises for a value that the option does not take.
+// Applies the option in an argument. The argument begins with its prefix. Options that are not in the table are ignored,
+// because they can belong to other kinds of processes. Throws if the value is not valid for the option.
 void apply_option(std::string_view argument, bool Accept_Application_Option);
 
 } // namespace argset

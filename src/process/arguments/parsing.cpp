@@ -29,7 +29,7 @@ void parse_argument_file(bool Accept_Application_Option) {
         txtfiles::TFILE file = txtfiles::Open_Read("default.arg", charencoding::ENCODING::UTF_8);
         line = txtfiles::Get_Line(file);
     } catch (const std::exception&) {
-        return; // few processes have one
+        return; // this file is optional
     }
     Parse_Line(line, Accept_Application_Option);
 }
@@ -85,9 +85,10 @@ void Parse_Argument(std::string_view argument, bool Accept_Application_Option) {
                        Line_Kind::E);
         return;
     }
-    if (names_application(argument)) return; // `find_application_name` has seen it
+    if (names_application(argument)) return; // already handled by `find_application_name`
     try {
-        // It may be a password, and the report of a bad text would show its bytes.
+        // This check is necessary because the error report for an invalid text would show its bytes, and the argument can be a
+        // password.
         if (!krvu::sfutf8::Is_Valid(argument)) throw errors::RANGE_ERROR("no valid text");
         if (krvu::sfutf8::Char_Count(argument) < 2) throw errors::RANGE_ERROR("an argument without an option");
         apply_option(argument, Accept_Application_Option);

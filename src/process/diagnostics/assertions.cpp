@@ -16,7 +16,8 @@ namespace {
 std::int32_t show = 0;
 std::int32_t show_symbolic = 0;
 
-// The text of every call. A return address follows its call, so the address before it lies inside the call.
+// The texts of all calls in the chain. The chain contains return addresses, which come after the call instruction. So the
+// address minus one is inside the call.
 std::string image(const errors::CallChain& chain, auto&& image_of_call) {
     std::string text;
     for (const void* address : chain.addresses()) {
@@ -39,7 +40,7 @@ void Initialize() {
 
 [[gnu::noinline]] void Report(std::string_view text, bool force) {
     if (!force && !debuginfo::Is_On(show)) return;
-    // The chain begins with the caller of this operation.
+    // The call chain starts with the caller of `Report`.
     const std::string calls = chain_image(errors::CallChain::here());
     cono::Put_Line("ASSERTION FAILED: \"" + std::string(text) + "\" " + calls, cono::Line_Kind::W);
 }

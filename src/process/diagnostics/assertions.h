@@ -1,9 +1,10 @@
-// Conditions that should never occur, and what reports say about them and about exceptions.
+// Reports conditions that should never occur, and makes the texts about exceptions and call chains for reports.
 //
 //     assertutils::Report("entry without owner", false);
 //
-// A report is a warning line with the call chain; the process goes on. Reports are off until the category DBG.SHOW.ASSERTIONS
-// is switched on. With DBG.SHOW.ASSERTIONS.SYMBOLIC call chains name routines and source lines in place of addresses.
+// A report is a warning line with the call chain; the process continues. Reports are written only if the debug category
+// DBG.SHOW.ASSERTIONS is on. If DBG.SHOW.ASSERTIONS.SYMBOLIC is also on, call chains contain function names and source lines
+// instead of addresses.
 #pragma once
 
 #include <cstddef>
@@ -15,18 +16,18 @@
 
 namespace assertutils {
 
-// Start of the unit: registers the categories.
+// Called at the start of the program. Registers the debug categories.
 void Initialize();
 
-// With `force` the report is written whatever the category says.
+// With `force`, the report is written even if the debug category is off.
 void Report(std::string_view text, bool force);
 void Report_Wide(std::u32string_view text, bool force);
 
-// The calls that led to the caller, innermost first, without the innermost `skip` of them: " 0x004012AB 0x00401480", in the
-// addresses that `addr2line` takes.
+// The call chain of the caller, innermost call first, without the innermost `skip` calls: " 0x004012AB 0x00401480". The
+// addresses can be passed to `addr2line`.
 std::string Traceback_Image(std::size_t skip = 0);
 
-// An exception as reports see it. Its message is valid UTF-8.
+// The data of an exception for reports. The message is always valid UTF-8.
 struct Occurrence {
     std::string name;
     std::string message;
@@ -34,11 +35,11 @@ struct Occurrence {
 };
 Occurrence occurrence(const std::exception_ptr& exception = std::current_exception());
 
-// The texts of the calls that raised an exception: addresses in a row, or routines with their source lines, a line each.
+// The calls that led to an exception: as addresses in one line, or as function names with source lines, one line for each call.
 std::string addresses_image(const errors::CallChain& chain);
 std::string symbolic_image(const errors::CallChain& chain);
 
-// Name, message and addresses in one text of three lines.
+// The name, the message and the addresses, in three lines.
 std::string information(const Occurrence& occurrence);
 
 std::string Exception_Report(const std::exception_ptr& exception, std::string_view custom_message);

@@ -10,10 +10,10 @@ namespace tbutils {
 
 namespace {
 
-// A frame of its own, so that the chain starts with the function that calls it.
+// This function has its own stack frame, so that the chain starts with its caller.
 [[gnu::noinline]] errors::CallChain stack_walk(std::size_t skip) {
     const errors::CallChain chain = errors::CallChain::here(skip);
-    asm volatile(""); // keeps the call above from taking this frame's place
+    asm volatile(""); // prevents a tail call, which would remove this stack frame
     return chain;
 }
 
@@ -22,10 +22,10 @@ namespace {
 [[gnu::noinline]] TCALLCHAIN Call_Chain(std::size_t skip) {
     TCALLCHAIN chain{};
     const errors::CallChain found = stack_walk(skip);
-    // The walk's own frame counts among the entries that a chain has room for.
+    // The stack frame of `stack_walk` and the skipped calls also count as entries of the chain.
     const std::size_t room = chain.size() - 1 - std::min(skip, chain.size() - 1);
     const std::span addresses = found.addresses().first(std::min(found.addresses().size(), room));
-    // A return address follows its call instruction.
+    // A return address comes after its call instruction. The result must be an address inside the instruction.
     std::ranges::transform(addresses, chain.begin(),
                            [](void* address) { return reinterpret_cast<std::uintptr_t>(address) - 2; });
     return chain;

@@ -12,13 +12,13 @@
 namespace debuginfo {
 
 namespace detail {
-constinit std::array<std::atomic<State>, open_states> states{State::OFF}; // the index 0, and free ones
+constinit std::array<std::atomic<State>, open_states> states{State::OFF}; // the index 0 is OFF, all others are FREE
 } // namespace detail
 
 namespace {
 
-// What names and patterns are matched as. It is made before the lock is taken: a conversion may report bad text, and its report
-// may ask for a category.
+// The form in which names and patterns are compared. It is made before the lock is taken: the conversion can report invalid
+// text, and this report can test a debug category.
 std::u32string matchable(std::string_view text) {
     return krvu::sfutf8::To_UTF32(krvu::sfutf8::utils::To_Upper(krvu::sfutf8::From_UTF8_Or_Default(text)));
 }
@@ -28,7 +28,7 @@ struct TENTRY {
     std::u32string matchable_name;
     TCHANGECALLBACK callback;
     std::int32_t references = 1;
-    bool untouched = true; // nobody has switched it yet
+    bool untouched = true; // it has not been switched yet
 };
 
 struct TFILTER {
@@ -139,7 +139,8 @@ void Set_By_Pattern(std::string_view pattern, bool on, bool force) {
             if (apply(index, entry, on, force)) last = index;
         });
         if (last != 0) callback = all.entries.Get(last).callback;
-        // The newest pattern that matches a later category decides, so this one takes the place of an equal one.
+        // If several patterns match a category that is registered later, the newest one decides. So an older pattern with the
+        // same text is not needed any more.
         std::erase_if(all.filters, [&](const TFILTER& filter) { return filter.pattern == matchable_pattern; });
         all.filters.push_back({std::move(matchable_pattern), on});
     }

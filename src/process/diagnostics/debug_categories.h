@@ -1,10 +1,10 @@
-// Debug categories: named switches that units test before they write a trace line.
+// Debug categories: named switches for trace lines. A unit tests its category before it writes a trace line.
 //
 //     Category = debuginfo::Register("DBG.SOCKET", "socket calls"); // once, at the unit's start
 //     if (debuginfo::Is_On(Category)) ...
 //
-// Categories are switched one by one or by pattern. A pattern is kept and switches the categories that are registered after it.
-// All operations may run on any thread at once.
+// Categories can be switched one by one or with a pattern. A pattern is stored, and also switches the categories that are
+// registered later. All functions can be called by several threads at the same time.
 #pragma once
 
 #include <array>
@@ -21,25 +21,27 @@ namespace debuginfo {
 
 using E_FASTSET_NOT_FOUND = errors::Named<"DEBUGINFO.PKGENTRIES.E_FASTSET_NOT_FOUND">;
 
-// Called on the thread that switched the category, without any lock, with the category's index and its new state.
+// A function that is called when a category has been switched. It runs on the thread that switched the category, and the
+// registry holds no lock. The arguments are the index of the category and its new state.
 using TCHANGECALLBACK = std::function<void(std::int32_t index, bool on)>;
 
-// The index of the category, at least 1: it is valid until `Unregister` was called as often as `Register` with this name, and
-// may afterwards belong to another one. The first registration of a name decides on the description and the callback. A new
-// category is off unless a pattern that was given earlier says otherwise.
+// Returns the index of the category, which is at least 1. The index is valid until `Unregister` has been called as often as
+// `Register` with this name. After that, another category can get the same index. The description and the callback of the first
+// registration are used. A new category is off, unless a pattern that was set earlier switches it on.
 std::int32_t Register(std::string_view name, std::string_view description = {}, TCHANGECALLBACK callback = nullptr);
 std::int32_t Register_Wide(std::u32string_view name, std::u32string_view description = {}, TCHANGECALLBACK callback = nullptr);
 
-// The index 0 is no category: it is off, and switching or releasing it does nothing. Any other index that is not in use raises
-// E_FASTSET_NOT_FOUND.
+// The index 0 means "no category": it is always off, and `Set` and `Unregister` ignore it. Any other index that is not in use
+// throws E_FASTSET_NOT_FOUND.
 void Unregister(std::int32_t index);
 bool Is_On(std::int32_t index);
 
-// Without `force` only a category is switched that nobody has switched yet: so a unit sets its default.
+// Without `force`, the category is switched only if it has never been switched before. In this way, a unit can set the default
+// of its category.
 void Set(std::int32_t index, bool on, bool force);
 
-// Switches every category whose name matches: "*" stands for any text, "?" for one character, "[A-D]" for one of a set, and the
-// letter case does not matter. At most one callback runs, that of the last category switched.
+// Switches all categories whose name matches the pattern: "*" stands for any text, "?" for one character, and "[A-D]" for one
+// character of a set. The letter case is ignored. At most one callback is called: that of the last category that was switched.
 void Set_By_Pattern(std::string_view pattern, bool on, bool force);
 
 struct TCATEGORYDESCR {
@@ -54,7 +56,7 @@ struct TCATEGORYDESCR {
 using TCATEGORYDESCR_ARR = std::vector<TCATEGORYDESCR>;
 TCATEGORYDESCR_ARR List_Registered();
 
-// `Is_On` stands before every trace line of every thread, so the states of the first categories can be read without the lock.
+// All threads call `Is_On` before every trace line. So the states of the first categories can be read without the lock.
 namespace detail {
 enum class State : std::uint8_t { FREE, OFF, ON };
 inline constexpr std::size_t open_states = 1024;

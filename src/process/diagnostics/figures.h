@@ -1,6 +1,6 @@
-// Figures of this process and its computer: for the client-information message, and as a text for the fatal-error report.
+// Numbers about this process and its computer, for the client-information message and for the fatal-error report.
 //
-// What cannot be read is 0. Handles are the open descriptors; graphical objects do not exist here.
+// A number that cannot be read is 0. Handles are the open file descriptors. There are no graphical objects on this platform.
 #pragma once
 
 #include <atomic>
@@ -9,7 +9,7 @@
 
 namespace processsysinfo {
 
-std::uint32_t Thread_Count(std::int32_t process_id); // 0 when there is no such process
+std::uint32_t Thread_Count(std::int32_t process_id); // 0 if there is no such process
 std::uint32_t Own_Thread_Count();
 std::uint32_t Own_Handle_Count();
 std::uint32_t Own_GDI_Objects();
@@ -18,10 +18,11 @@ std::uint32_t Own_USER_Objects();
 std::uint64_t Own_Private_Usage(); // bytes that belong to this process alone, in memory and swapped out
 double Available_Virtual_Memory(); // bytes of address space that this process has left
 
-// 24 lines "ThreadCount: 12", each ended by LF.
+// 24 lines like "ThreadCount: 12", each ending with LF.
 std::string Info_Text();
 
-// Another part of the program may add to the report: its text and LF, nothing while the slot is empty.
+// Another part of the program can add a text to the report by setting this function pointer. `Extra_Info_Text` returns its text
+// and LF, or an empty text if the pointer is null.
 using InfoProvider = std::string (*)();
 inline std::atomic<InfoProvider> Extra_Info_Provider = nullptr;
 std::string Extra_Info_Text();

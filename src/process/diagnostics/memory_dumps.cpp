@@ -41,7 +41,7 @@ bool start_tool(DumpKind kind, std::string_view switches, bool new_console) {
         os_services::Make_Directory(directory);
     }
     put_line("starting procdump [" + tool + arguments + "]", Line_Kind::I);
-    // In quotes, because an installation may have a blank in its path.
+    // The path is quoted because it can contain blanks.
     const std::int32_t id = os_services_exec::Execute({.Command_Line = '"' + tool + '"' + arguments,
                                                        .New_Console = new_console,
                                                        .Directory = directory,

@@ -1,4 +1,4 @@
-// How much of the computer's processors this process has used since it was last asked.
+// Measures how much processor time this process has used since the last measurement.
 #pragma once
 
 #include <cstdint>
@@ -9,9 +9,9 @@ class Meter {
 public:
     explicit constexpr Meter(std::int64_t now) : last_time_(now) {}
 
-    // Whole percent, 0 to 100. `cpu_seconds` is all that the process has used, as a share of all processors; `now` counts
-    // nanoseconds. Less than 5 ms after the last call the result is the last one. A range error for more than 214,748 seconds
-    // between two calls.
+    // Returns whole percent, 0 to 100. `cpu_seconds` is the total processor time of the process, divided by the number of
+    // processors. `now` is a time in nanoseconds. If the last call was less than 5 ms ago, its result is returned again. Throws
+    // a range error if the process has used more than 214,748 seconds between two calls.
     std::int32_t measure(double cpu_seconds, std::int64_t now);
 
 private:
@@ -20,10 +20,10 @@ private:
     std::int32_t last_load_ = 0;
 };
 
-// Start of the unit: the first measurement covers the time from here on.
+// Called at the start of the program. The first measurement begins here.
 void Initialize();
 
-// The load of this process. One thread alone measures.
+// The load of this process since the last call. Only one thread may call this.
 std::int32_t Measure();
 
 } // namespace cpuload

@@ -21,7 +21,7 @@ static_assert(std::same_as<PGKRTIPS::E_FASTSET_NOT_FOUND, E_FASTSET_NOT_FOUND>);
 struct Registry {
     synchro::TCRITICALSECTION lock{synchro::LockPlace::none};
     PGKRTIPS entries{std::numeric_limits<std::int32_t>::min()};
-    std::uint32_t next_serial = 0; // wraps
+    std::uint32_t next_serial = 0; // starts again at 0 after the largest number
 };
 
 Registry& registry() {
@@ -42,7 +42,7 @@ Registration Register(std::shared_ptr<CDMRTIPROCESS> object) {
 
 void Unregister(Registration registration) {
     Registry& all = registry();
-    Entry removed; // ends after the lock has been left
+    Entry removed; // destroyed after the lock has been released
     const synchro::Guard guard(all.lock);
     if (all.entries.Get(registration.index).serial != registration.serial) {
         throw errors::PROGRAM_ERROR("the run-time-information object is not the one that was registered");

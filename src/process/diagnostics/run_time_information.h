@@ -1,7 +1,7 @@
 // Run-time information: named objects of the process that answer text commands from management consoles.
 //
-// A console names an object by its index and its serial number together: when the object is gone, the pair reaches nobody, even
-// when a newer object has taken over the index.
+// A console selects an object by its index and its serial number. If the object does not exist any more, a newer object can
+// have the same index, but never the same pair of numbers.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +15,9 @@
 
 namespace rti {
 
-// Its operations run on the thread that asks and without any lock of the registry: they may register and unregister objects.
-// One may still be running when `Unregister` returns, so an object holds what it reports on by shared or weak pointers.
+// The base class of these objects. Its functions run on the thread that executes the command, and the registry holds no lock.
+// So they can register and unregister objects. A command can still be running when `Unregister` returns. So an object must
+// refer to the data that it reports with shared or weak pointers.
 class CDMRTIPROCESS {
 public:
     virtual ~CDMRTIPROCESS() = default;
@@ -44,14 +45,15 @@ struct Registration {
     std::int32_t serial = 0;
 };
 
-// The registration is what `Unregister` needs.
+// `Unregister` needs the returned registration.
 Registration Register(std::shared_ptr<CDMRTIPROCESS> object);
-// E_FASTSET_NOT_FOUND for an index that is not in use, PROGRAM_ERROR for one that belongs to another object now.
+// Throws E_FASTSET_NOT_FOUND if the index is not in use, and PROGRAM_ERROR if it now belongs to another object.
 void Unregister(Registration registration);
 
 TRTIPDESCR_ARR List_Registered();
 
-// Null when no object has this index and serial. What the command raises passes on to the caller.
+// Returns the answer, or nothing if there is no object with this index and serial number. Exceptions of the command are passed
+// on to the caller.
 std::optional<std::string> Execute(Registration registration, std::string_view command);
 
 } // namespace executive

@@ -8,7 +8,7 @@
 
 #include "process/texts/text_fields.h"
 
-// The library's single block operations are marked as old, but its newer interface has no RC2 with keys of this length.
+// OpenSSL marks these functions as deprecated, but its newer interface does not support RC2 with keys of this length.
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 
@@ -51,7 +51,7 @@ TBLOCK operator^(const TBLOCK& left, const TBLOCK& right) {
     return result;
 }
 
-// The byte that the byte-wise modes mix into the text.
+// The key byte that is combined with the next byte of the text in the modes that work byte by byte.
 std::uint8_t key_byte(TRC2CONTEXT& context) { return Encrypt_Block(context, context.chaining)[0]; }
 
 void shift_in(TBLOCK& block, std::uint8_t byte) {
@@ -111,7 +111,7 @@ void CFB_Decrypt(TRC2CONTEXT& context, std::span<std::uint8_t> bytes) {
 void CTR_Encrypt(TRC2CONTEXT& context, std::span<std::uint8_t> bytes) {
     for (std::uint8_t& byte : bytes) {
         byte ^= key_byte(context);
-        // The counter's last byte is its lowest.
+        // Adds one to the counter. Its last byte is the least significant one.
         for (auto place = context.chaining.rbegin(); place != context.chaining.rend() && ++*place == 0; ++place) {
         }
     }
@@ -136,7 +136,7 @@ namespace security::crypt::multicrypto {
 
 namespace {
 
-// Encrypts or decrypts the bytes block by block, the last one filled up with zeros.
+// Encrypts or decrypts the bytes block by block. The last block is filled with zeros.
 std::vector<std::uint8_t> transform_blocks(std::vector<std::uint8_t> bytes, TKEYBLOCK key_block,
                                            rc2::TBLOCK (*transform)(rc2::TRC2CONTEXT&, const rc2::TBLOCK&)) {
     rc2::TRC2CONTEXT context;
@@ -167,7 +167,8 @@ std::string Decrypt(std::string_view text, TKEYBLOCK key_block) {
     std::string digits(text);
     std::erase(digits, '-');
     const std::size_t length = digits.size() / 2;
-    // A lone last digit is no byte of the text, yet the high half of one when the last block is decrypted.
+    // If the number of digits is odd, the last digit is not a byte of the result. But it is used as the high half of a byte
+    // when the last block is decrypted.
     if (digits.size() % 2 != 0) digits += '0';
     const std::vector<std::uint8_t> bytes = strutils::HEXTOTBUFF(digits);
     if (bytes.empty()) return {};

@@ -1,7 +1,7 @@
-// MD5 digests and the RC2 block cipher, as other processes of the system and stored data use them.
+// MD5 digests and the RC2 block cipher. Other processes of the system and stored data use them.
 //
-// Both are broken: they tell whether data has changed, and hide a text from a glance, but protect nothing from an attacker.
-// A context belongs to one thread at a time.
+// Both are insecure. They can detect that data have changed, and make a text unreadable at first sight, but they do not protect
+// against an attacker. Only one thread at a time can use a context.
 #pragma once
 
 #include <openssl/md5.h>
@@ -26,7 +26,7 @@ TDIGEST Digest(std::span<const std::uint8_t> data);
 TMD5_CONTEXT Init();
 void Update_Buffer(TMD5_CONTEXT& context, std::span<const std::uint8_t> data);
 void Update(TMD5_CONTEXT& context, std::string_view bytes);
-// Clears the context; a further digest begins with `Init`.
+// Returns the digest and clears the context. Call `Init` before the next digest.
 TDIGEST Final(TMD5_CONTEXT& context);
 
 } // namespace security::crypt::md5
@@ -37,13 +37,14 @@ using TBLOCK = std::array<std::uint8_t, 8>;
 
 struct TRC2CONTEXT {
     TBLOCK initial_vector{};
-    TBLOCK chaining{}; // what the modes carry from block to block; starts as the initial vector
+    TBLOCK chaining{}; // the state that the modes pass from block to block; at first the initial vector
     RC2_KEY expanded_key{};
 };
 
 using RC2_INVALID_KEY_LENGTH = errors::Named<"SECURITY.CRYPT.RC2.RC2INIT.RC2_INVALID_KEY_LENGTH">;
 
-// Sets the context up with a key of 1 to 128 bytes, at an effective length of 1024 bits. Another length leaves it as it was.
+// Initialises the context with a key of 1 to 128 bytes and an effective key length of 1024 bits. For any other length, it
+// throws and leaves the context unchanged.
 void RC2INIT(TRC2CONTEXT& context, std::span<const std::uint8_t> key, const TBLOCK& initial_vector = {});
 
 // Single blocks, without chaining.
@@ -54,39 +55,41 @@ TBLOCK Decrypt_Block(TRC2CONTEXT& context, const TBLOCK& block);
 TBLOCK CBC_Encrypt(TRC2CONTEXT& context, const TBLOCK& block);
 TBLOCK CBC_Decrypt(TRC2CONTEXT& context, const TBLOCK& block);
 
-// Output feedback; encrypting twice gives the text back.
+// Output feedback. Encrypting the result again gives the original text.
 TBLOCK OFB_Encrypt(TRC2CONTEXT& context, const TBLOCK& block);
 inline TBLOCK OFB_Decrypt(TRC2CONTEXT& context, const TBLOCK& block) { return OFB_Encrypt(context, block); }
 
-// Cipher feedback by 8 bits, in place.
+// Cipher feedback with 8 bits. Changes the bytes in place.
 void CFB_Encrypt(TRC2CONTEXT& context, std::span<std::uint8_t> bytes);
 void CFB_Decrypt(TRC2CONTEXT& context, std::span<std::uint8_t> bytes);
 
-// Counter mode, in place: one block of the cipher for each byte, of which only the first byte counts.
+// Counter mode. Changes the bytes in place. For each byte, one block is encrypted, and only its first byte is used.
 void CTR_Encrypt(TRC2CONTEXT& context, std::span<std::uint8_t> bytes);
 inline void CTR_Decrypt(TRC2CONTEXT& context, std::span<std::uint8_t> bytes) { CTR_Encrypt(context, bytes); }
 
-// Back to the initial vector.
+// Sets the state back to the initial vector.
 void Reset(TRC2CONTEXT& context);
-// Wipes the key.
+// Overwrites the key in memory.
 void Clear(TRC2CONTEXT& context);
 
-// Whether the cipher gives the known answer for a known key.
+// Returns true if the cipher gives the correct result for a known key and text.
 bool Self_Test();
 
 } // namespace security::crypt::rc2
 
 namespace security::crypt::multicrypto {
 
-// From these 64 bytes comes the cipher's key.
+// The key of the cipher is the MD5 digest of these 64 bytes.
 using TKEYBLOCK = std::span<const std::uint8_t, 64>;
 
-// The text in blocks, filled up with zero bytes, as groups of eight hexadecimal digits: "A143AC8B-EE52CF3A".
+// Encrypts the text. The last block is filled with zero bytes. The result consists of groups of eight hexadecimal digits:
+// "A143AC8B-EE52CF3A".
 std::string Encrypt(std::string_view text, TKEYBLOCK key_block);
-// The text with the zero bytes that filled it up. Letter case and every "-" are ignored; any other character gives no text.
+// Returns the text, including the zero bytes that were added to fill its last block. The letter case and every "-" are ignored.
+// If there is any other character, the result is empty.
 std::string Decrypt(std::string_view text, TKEYBLOCK key_block);
 
-// '0' for a value above 15, 0 for a character that is no hexadecimal digit.
+// `Hex_Digit` returns '0' for a value above 15, and `Hex_Value` returns 0 for a character that is not a hexadecimal digit.
 char Hex_Digit(std::uint8_t value);
 std::uint8_t Hex_Value(char digit);
 

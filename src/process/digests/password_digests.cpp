@@ -31,7 +31,7 @@ std::uint8_t latin1_capital(std::uint8_t letter) {
     return small ? static_cast<std::uint8_t>(letter - 0x20) : letter;
 }
 
-// Its own reverse.
+// Scrambles the bytes. Calling it again with the same key restores them.
 Scrambled with_running_byte(std::string_view key, Scrambled bytes) {
     if (key.empty()) throw errors::RANGE_ERROR("an empty key");
     constexpr std::uint8_t usual_zero = 113;

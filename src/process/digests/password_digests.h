@@ -1,4 +1,5 @@
-// Digests of passwords, and the scrambled form in which the system stores one. Neither protects it from an attacker.
+// Digests of passwords, and the scrambled form in which the system stores a password. Neither of them protects the password
+// from an attacker.
 #pragma once
 
 #include <array>
@@ -18,21 +19,23 @@ using security::crypt::md5::TDIGEST;
 
 using MALFORMED = errors::Named<"PASSUTIL.MALFORMED">;
 
-// 32 lower-case digits.
+// Returns 32 hexadecimal digits in lower case.
 std::string To_Hex(const TDIGEST& digest);
-// MALFORMED for anything but 32 digits, of either letter case.
+// Throws MALFORMED unless the text consists of 32 hexadecimal digits in upper or lower case.
 TDIGEST From_Hex(std::string_view text);
 
-// Two MD5 digests, each of the value's eight bytes and one text. The letter case of the first text does not count.
+// Returns two MD5 digests, one for each text. Each one is the digest of the eight bytes of `value` and the text. The letter
+// case of the first text is ignored.
 std::array<std::uint8_t, 32> Hash_Pair(std::uint64_t value, std::string_view first, std::string_view second);
-// The MD5 digest of both texts.
+// The MD5 digest of both texts together.
 std::string Hash_Hex(std::string_view first, std::string_view second);
 
-// The key is usually the user's name; its first two bytes count, and an empty one is a range error. So do the settings
-// PasswordAddend, PasswordStep and PasswordZero, which must be the same in the whole system.
+// The key is usually the name of the user. Only its first two bytes are used; an empty key throws a range error. The result
+// also depends on the settings PasswordAddend, PasswordStep and PasswordZero, which must be the same in the whole system.
 using Scrambled = std::array<std::uint8_t, 21>;
 Scrambled Scramble(const BOUNDED_64& key, const BOUNDED_20& password);
-// Bytes that are no UTF-8 are read as Windows-1250; by the second operation all are. What then does not fit is cut off.
+// Both return the password. `Unscramble` reads it as UTF-8, or as Windows-1250 if it is not valid UTF-8. `Unscramble_1250`
+// always reads it as Windows-1250. If the result is too long, it is cut off.
 BOUNDED_20 Unscramble(const BOUNDED_64& key, const Scrambled& scrambled);
 BOUNDED_20 Unscramble_1250(const BOUNDED_64& key, const Scrambled& scrambled);
 

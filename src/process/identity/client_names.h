@@ -1,12 +1,12 @@
-// Names under which processes and their objects are known in the system.
+// Makes valid names for processes and their objects in the system.
 #pragma once
 
 #include "foundation/text/bounded_text.h"
 
 namespace uniqclientname {
 
-// The name as a valid object name: a letter A to Z, then letters, digits, "." and "_". What does not fit becomes "C" at the
-// start and "_" behind it; no name becomes "NullObjectName".
+// Converts a name to a valid object name: a letter from A to Z, followed by letters, digits, "." and "_". An invalid first
+// character becomes "C", any other invalid character becomes "_". An empty name becomes "NullObjectName".
 krvu::sbutf8::BOUNDED_64 Make(const krvu::sbutf8::BOUNDED_64& name);
 
 } // namespace uniqclientname

@@ -1,4 +1,4 @@
-// What kind of process of the system this is, and the names and codes of all kinds.
+// The kind of this process, and the names and codes of all kinds of processes in the system.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 namespace prockind {
 
-// The kinds are numbered 0 (none) to 60; these are the ones with names of their own.
+// The kinds have the numbers 0 (none) to 60. Only these ones have a name here.
 enum class TPROCESSKIND : std::uint8_t { NONE = 0, KERNEL = 1, QUILLON = 24 };
 inline constexpr int kind_count = 61;
 
@@ -25,19 +25,21 @@ enum class TPROCESSROLE : std::uint8_t {
 extern TPROCESSKIND Own_Kind;
 extern TPROCESSROLE Own_Role;
 
-// The literal of a kind: "QUILLON", "KIND_23".
+// The name of a kind: "QUILLON", "KIND_23".
 std::string Image(TPROCESSKIND kind);
 
 // "Norda@QUILLON"; empty for `NONE`.
 std::string Kind_Name(TPROCESSKIND kind);
 std::string Own_Kind_Name();
 
-// Three characters: "QLN". For `NONE` that of the own kind, "000" while there is none.
+// A code of three characters, for example "QLN". For `NONE`, it is the code of this process, or "000" if its kind is not known
+// yet.
 std::string Kind_Code(TPROCESSKIND kind = TPROCESSKIND::NONE);
 
-// Three characters: "SRV". For the normal role that of the own role; empty while that is normal too.
+// A code of three characters, for example "SRV". For the normal role, it is the code of this process's role, which is empty if
+// that is also the normal one.
 std::string Role_Code(TPROCESSROLE role = TPROCESSROLE::PROCESNORMAL);
 
-// All raise a range error for a number outside the kinds or roles.
+// All these functions throw a range error for an invalid kind or role.
 
 } // namespace prockind

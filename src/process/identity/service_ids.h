@@ -1,5 +1,5 @@
-// The 16-byte identifiers by which connecting processes name the service that they want: first that of the socket, and behind
-// the stream's header that of the stream. They are fixed for all processes of the system.
+// The 16-byte identifiers with which a connecting process selects a service. It first sends the identifier of the socket, and
+// after the header of the stream that of the stream. They are the same for all processes of the system.
 #pragma once
 
 #include <array>
@@ -15,8 +15,8 @@ using TSERVICEID = std::array<std::uint8_t, 16>;
 
 using E_INVALID_IMAGE = errors::Named<"DICO_SERVICEID.E_INVALID_IMAGE">;
 
-// The identifier of 32 hexadecimal digits in either case; characters behind them are ignored. E_INVALID_IMAGE for any other
-// character, a range error for a text that is too short.
+// Converts 32 hexadecimal digits in upper or lower case to an identifier. All characters after them are ignored. Throws
+// E_INVALID_IMAGE for any other character, and a range error if the text is too short.
 constexpr TSERVICEID Value(std::string_view text) {
     const auto digit = [](char c) -> int {
         if (c >= '0' && c <= '9') return c - '0';
@@ -32,7 +32,7 @@ constexpr TSERVICEID Value(std::string_view text) {
     return id;
 }
 
-// 32 digits in upper case.
+// Returns 32 hexadecimal digits in upper case.
 std::string Image(const TSERVICEID& id);
 
 inline constexpr TSERVICEID SOCKET_RAW_SINGLE = Value("63D1EDF8A0E048a9BE46558E197885FD");

@@ -16,7 +16,8 @@ namespace {
 std::atomic<std::int32_t> spin_count = -1;
 constexpr std::int32_t default_spin_count = 100;
 
-// Part of the function that creates the object, so that the chain names that function and its caller.
+// This function is always inlined into the function that creates the object, so that the call chain starts with that function
+// and its caller.
 template <class Descriptor>
 [[gnu::always_inline]] inline void announce(Registration& registration, std::string_view kind, const auto& object) {
     if (!resourcewatch::On_Register) return;
@@ -34,7 +35,7 @@ template <class Error>
     throw Error("hSem =" + number::image(reinterpret_cast<std::uintptr_t>(handle)) + ", error =" + number::image(code));
 }
 
-// The object behind a handle that must be open.
+// Returns the object of a handle. Throws if the handle is not open.
 template <class Error>
 auto& opened(const auto& handle) {
     if (!handle) fail<Error>(nullptr, EBADF);
@@ -58,7 +59,8 @@ TCRITICALSECTION::~TCRITICALSECTION() {
     if (state_ == State::INITIALISED) Delete(*this);
 }
 
-// Most locks are held for less time than it takes to put a thread to sleep and to wake it.
+// Most locks are held for a shorter time than a thread needs to sleep and wake up. So the thread first tries several times to
+// take the lock before it sleeps.
 void TCRITICALSECTION::lock_blocked() {
     for (std::int32_t left = platform::may_look() ? tries_ : 0; left > 0; --left) {
         __builtin_ia32_pause();
@@ -135,7 +137,7 @@ TEVSEM::~TEVSEM() {
 }
 
 void Set_Event(TEVSEM& event) {
-    // A copy, because the thread that is woken may destroy the event at once.
+    // The copy is necessary because the thread that is woken can immediately destroy the event.
     const std::shared_ptr<platform::SharedEvent> named = event.handle_.named;
     if (!named) return opened<EVENTSEMERROR>(event.handle_.own).set();
     if (const int error = named->set()) fail<EVENTSEMERROR>(named.get(), error);

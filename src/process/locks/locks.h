@@ -5,7 +5,8 @@
 //         ...
 //         const synchro::Guard guard(lock_);
 //
-// Each object counts its uses, and while a resource watch is installed it is listed there with the calls that created it.
+// Each object counts how often it is used. If a resource watch is installed, it lists all objects with the call chain that
+// created them.
 #pragma once
 
 #include <atomic>
@@ -37,21 +38,21 @@ using platform::EventState;
 using platform::LockPlace;
 using platform::WaitResult;
 
-// What an object is known by in the resource watch.
+// Identifies an object in the resource watch.
 struct Registration {
-    std::uint64_t id = 0; // 0: not registered
+    std::uint64_t id = 0; // 0 if it is not registered
     tbutils::TCALLCHAIN creation_chain{};
 };
 
 // --- Critical sections ---
 
-// A lock that the thread that holds it may enter again, and must leave as often. It lives inside the structure that it
-// protects.
+// A recursive lock: the thread that holds it can enter it again, and must then leave it as often. It is a member of the
+// structure that it protects.
 class TCRITICALSECTION {
 public:
-    // Not yet initialised: for a lock whose owner does that at its own start.
+    // Creates a lock that is not initialised yet. Its owner calls `Initialize` later.
     constexpr TCRITICALSECTION() noexcept = default;
-    // Initialised at once, without a name.
+    // Creates an initialised lock without a name.
     explicit TCRITICALSECTION(LockPlace place);
     ~TCRITICALSECTION();
     TCRITICALSECTION(const TCRITICALSECTION&) = delete;
@@ -65,8 +66,9 @@ private:
     std::recursive_mutex mutex_;
     State state_ = State::NEW;
     LockPlace place_ = LockPlace::none;
-    std::int32_t tries_ = 0; // before the lock blocks
-    // Changed only under the lock; atomic because the resource watch reads them from outside.
+    std::int32_t tries_ = 0; // number of attempts before the thread sleeps
+    // These are changed only by the thread that holds the lock. They are atomic because the resource watch reads them without
+    // the lock.
     std::atomic<std::uint64_t> blocked_ = 0;
     std::atomic<std::uint64_t> nonblocked_ = 0;
     Registration registration_;
@@ -81,19 +83,19 @@ private:
     friend std::string Image_Critical_Section(const TCRITICALSECTION&);
 };
 
-// PROGRAM_ERROR for a lock that is or was initialised. The name serves only the text of that failure. A leaf lock needs no
-// place.
+// Throws PROGRAM_ERROR if the lock is already initialised or was deleted. The name is used only in this error message. The
+// place is the position in the lock order. It is not necessary for a lock under which no other lock is taken.
 void Initialize(TCRITICALSECTION& lock, std::string_view name = {}, LockPlace place = LockPlace::none);
-// The lock's end, which its destructor brings, too. PROGRAM_ERROR for one that is not initialised.
+// Ends the use of the lock; the destructor also does this. Throws PROGRAM_ERROR if the lock is not initialised.
 void Delete(TCRITICALSECTION& lock);
 void Enter(TCRITICALSECTION& lock, const std::source_location& where = std::source_location::current());
-// Enters only when that needs no waiting, and counts nothing.
+// Enters the lock only if this is possible without waiting. It does not count as a use.
 bool Try_Enter(TCRITICALSECTION& lock, const std::source_location& where = std::source_location::current());
 void Leave(TCRITICALSECTION& lock);
 bool Is_Initialized(const TCRITICALSECTION& lock);
 std::uint64_t Registration_Id(const TCRITICALSECTION& lock);
 
-// Holds the lock from here to the end of the block.
+// Holds the lock until the end of the block.
 class [[nodiscard]] Guard {
 public:
     explicit Guard(TCRITICALSECTION& lock, const std::source_location& where = std::source_location::current()) : lock_(lock) {
@@ -107,12 +109,13 @@ private:
     TCRITICALSECTION& lock_;
 };
 
-// How often a lock tries before it blocks. It reaches the locks that are initialised afterwards; below 0 they keep the default.
+// Sets how often a thread tries to take a lock before it sleeps. This changes only locks that are initialised later. With a
+// negative number they use the default.
 void Set_Spin_Count(std::int32_t count);
 
 // --- Events ---
 
-// An event of this process, one that processes share, or none.
+// An event of this process, an event that several processes share, or none.
 struct EventHandle {
     std::shared_ptr<platform::Event> own;
     std::shared_ptr<platform::SharedEvent> named;
@@ -145,17 +148,18 @@ private:
     friend std::string Image_Event(const TEVSEM&);
 };
 
-// EVENTSEMERROR when the event cannot be created.
+// Throws EVENTSEMERROR if the event cannot be created.
 void Create_Event(TEVSEM& event, EventState initial, EventReset reset);
-// Every process of the computer can meet it. A name that exists gives the existing event.
+// All processes of the computer can use a named event. If an event with this name exists, it is opened.
 void Create_Named_Event(TEVSEM& event, std::string_view name, EventState initial, EventReset reset, EventAccess access);
-// False when nobody holds an event of that name.
+// Returns false if no process has opened an event with this name.
 bool Open_Named_Event(TEVSEM& event, std::string_view name);
 
-// These raise EVENTSEMERROR for an event that is not open.
+// All these functions throw EVENTSEMERROR if the event is not open.
 void Set_Event(TEVSEM& event);
 void Reset_Event(TEVSEM& event);
-// Milliseconds, or -1 for no limit; less is a range error. The thread may destroy the event as soon as the wait returns.
+// The timeout is in milliseconds; -1 means no limit, and a smaller number throws a range error. The waiting thread can destroy
+// the event as soon as this function returns.
 WaitResult Wait_Event(TEVSEM& event, std::int32_t timeout);
 
 // The destructor does it, too.
@@ -184,23 +188,24 @@ private:
 };
 
 void Create_Mutex(TMUTEX& mutex);
-// False when the name is taken: by a mutex, unless `accept_existing`, or by an event.
+// Returns false if an event has this name, or if a mutex has it and `accept_existing` is false.
 bool Create_Named_Mutex(TMUTEX& mutex, std::string_view name, bool accept_existing);
-// Waits without limit. MUTEXSEMERROR when the mutex cannot be had; one whose owner has died can.
+// Waits without a limit. Throws MUTEXSEMERROR if the mutex cannot be taken. If its owner has ended, the mutex can still be
+// taken.
 void Wait_Mutex(TMUTEX& mutex);
-// MUTEXSEMERROR for a thread that does not hold it.
+// Throws MUTEXSEMERROR if the thread does not hold the mutex.
 void Release_Mutex(TMUTEX& mutex);
 // The destructor does it, too.
 void Close_Mutex(TMUTEX& mutex);
 
 // --- Resource watch ---
 
-// What the watch's list says of an object.
+// The text for an object in the list of the resource watch.
 std::string Image_Critical_Section(const TCRITICALSECTION& lock);
 std::string Image_Event(const TEVSEM& event);
 std::string Image_Mutex(const TMUTEX& mutex);
 
-// An object's entry in the watch's list; two entries are equal when they describe the same object.
+// The entry for an object in the list of the resource watch. Two entries are equal if they describe the same object.
 template <class Object, std::string (*image)(const Object&)>
 class Descriptor final : public resourcewatch::CRESOURCEDESCRIPTOR {
 public:
@@ -215,7 +220,7 @@ using CRD_CRITICALSECTION = Descriptor<TCRITICALSECTION, &Image_Critical_Section
 using CRD_EVSEM = Descriptor<TEVSEM, &Image_Event>;
 using CRD_MUTEX = Descriptor<TMUTEX, &Image_Mutex>;
 
-// --- What every access to a shared table runs through ---
+// --- Inline, because every access to shared data uses them ---
 
 inline void Enter(TCRITICALSECTION& lock, const std::source_location& where) {
     platform::lock_order::entering(lock.place_, &lock, where);

@@ -1,8 +1,8 @@
-// A lock with a wake-up: one thread waits under the lock until another one has changed what the lock guards.
+// A lock with a signal: one thread waits until another thread has changed the data that the lock protects.
 //
 //     itsignal::Lock(signal);                        itsignal::Lock(signal);
 //     while (empty) itsignal::Wait(signal);          append something
-//     take something                                 itsignal::Signal(signal); // leaves the lock, too
+//     take something                                 itsignal::Signal(signal); // also leaves the lock
 //     itsignal::Unlock(signal);
 #pragma once
 
@@ -12,27 +12,27 @@
 
 namespace itsignal {
 
-// Between `Create` and `Destroy` any number of threads may signal, and one at a time may wait.
+// Between `Create` and `Destroy`, any number of threads can send signals, but only one thread at a time can wait.
 struct TSIGNAL {
     synchro::TCRITICALSECTION lock;
-    // Whether a signal is wanted. It starts as True, so that a signal before the first wait is not lost.
+    // True if a signal must wake a thread. It is true at first, so that a signal before the first wait is not lost.
     bool armed = true;
     synchro::TEVSEM event;
 };
 
-// The place is that of the signal's lock in the lock order.
+// `place` is the position of the lock in the lock order.
 void Create(TSIGNAL& signal, synchro::LockPlace place = synchro::LockPlace::none);
 void Destroy(TSIGNAL& signal);
 
 void Lock(TSIGNAL& signal, const std::source_location& where = std::source_location::current());
 void Unlock(TSIGNAL& signal);
 
-// These are called under the lock, leave it while they wait, and return under it. The caller looks again at what it waits for:
-// a wait may end without a change.
+// The caller holds the lock. Both functions release it while they wait, and hold it again when they return. A wait can end
+// without a change, so the caller must check its condition again.
 void Wait(TSIGNAL& signal);
 synchro::WaitResult Wait_Timeout(TSIGNAL& signal, std::int32_t milliseconds); // -1: no limit
 
-// Called under the lock after a change; leaves the lock and wakes the waiting thread.
+// Called after a change by the thread that holds the lock. Releases the lock and wakes the waiting thread.
 void Signal(TSIGNAL& signal);
 
 } // namespace itsignal

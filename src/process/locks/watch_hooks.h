@@ -1,4 +1,4 @@
-// The two hooks through which locks, events and mutexes announce themselves to the resource watch.
+// The two hooks with which locks, events and mutexes register with the resource watch.
 #pragma once
 
 #include <cstdint>
@@ -8,15 +8,15 @@
 
 namespace resourcewatch {
 
-// Describes one live object; the watch owns the descriptor until the object unregisters.
+// Describes one object. The watch owns the descriptor until the object unregisters.
 class CRESOURCEDESCRIPTOR {
 public:
     virtual ~CRESOURCEDESCRIPTOR() = default;
     virtual std::string Image() const = 0; // one line
 };
 
-// Null until the watch installs them at start-up, before there is a second thread. Objects created before that stay unknown to
-// it, with the id 0.
+// The hooks are null until the watch sets them at the start of the program, before there is a second thread. Objects that were
+// created before are not known to the watch and have the id 0.
 using Register_Hook = std::uint64_t (*)(std::string_view kind, std::unique_ptr<CRESOURCEDESCRIPTOR> descriptor);
 using Unregister_Hook = void (*)(std::uint64_t id);
 inline Register_Hook On_Register = nullptr;

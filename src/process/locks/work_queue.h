@@ -1,4 +1,4 @@
-// The queue through which a thread gets its work from others.
+// A queue through which a thread receives work from other threads.
 //
 //     semqueue::TSEMQUEUE<TMSGQUEUEEL> queue;
 //     if (!queue.Put(request)) refuse(*request);          // any thread
@@ -6,8 +6,8 @@
 //         if (auto request = queue.Get(1000)) execute(*request);
 //     }
 //
-// Elements belong to the queue from `Put` to `Get`. They wait in priority levels, first come, first served; level 1 is served
-// first. Any number of threads may put and take at once.
+// The queue owns the elements from `Put` to `Get`. It has priority levels, and level 1 is served first. Within a level, the
+// elements are served in the order in which they arrived. Any number of threads can call `Put` and `Get` at the same time.
 #pragma once
 
 #include <algorithm>
@@ -34,36 +34,39 @@ public:
         synchro::Create_Event(event_, synchro::EventState::NOT_SIGNALLED, synchro::EventReset::AUTOMATIC);
     }
 
-    // False when the queue is closed: the element stays with the caller, who owes its sender an answer. `Put` appends to the
-    // last level, `Put_Front` goes before everything else. A level that the queue does not have is a range error.
+    // These return false if the queue is closed. The caller then keeps the element, and must send an answer to its sender.
+    // `Put` appends to the last level, `Put_Front` inserts before all other elements. A level that does not exist throws a
+    // range error.
     [[nodiscard]] bool Put(Pointer& element) { return insert(levels_.size(), element, false); }
     [[nodiscard]] bool Put_Level(std::int32_t level, Pointer& element) {
         return insert(checked::to<std::size_t>(level), element, false);
     }
     [[nodiscard]] bool Put_Front(Pointer& element) { return insert(1, element, true); }
 
-    // `Put` in two steps, for a caller who holds a lock that others need: waking a thread takes far longer than the rest. It
-    // calls `wake` when it has left that lock.
+    // `put_silently` and `wake` together do the same as `Put`. They are for a caller that holds a lock which other threads
+    // need, because waking a thread takes much longer than adding an element. The caller calls `wake` after it has released its
+    // lock.
     [[nodiscard]] bool put_silently(Pointer& element) { return add(levels_.size(), element, false) > 0; }
     void wake() {
         if (Length() > 0) synchro::Set_Event(event_);
     }
 
-    // Waits so many milliseconds for an element; 0 does not wait, -1 has no limit. Null when the time is over, and when the
-    // queue is closed: its `Id` is 0 then.
+    // Waits for an element, at most `timeout` milliseconds; 0 does not wait, -1 has no limit. Returns null after the timeout,
+    // and also if the queue is closed. In that case `Id` is 0.
     Pointer Get(std::int32_t timeout) {
         const auto begin = std::chrono::steady_clock::now();
         for (std::int32_t left = timeout;; left = rest_of(timeout, begin)) {
             if (left != 0 && synchro::Wait_Event(event_, left) == synchro::WaitResult::TIMED_OUT) return nullptr;
             const synchro::Guard guard(lock_);
             if (count_ > 0) return take();
-            if (id_ == 0) synchro::Set_Event(event_); // for the next one who waits
+            if (id_ == 0) synchro::Set_Event(event_); // wakes the next waiting thread
             if (id_ == 0 || left == 0) return nullptr;
-            // Another thread was quicker.
+            // Another thread has taken the element.
         }
     }
 
-    // From now on the queue refuses every element, and nobody waits for one. What still waited goes back to the caller.
+    // Closes the queue: it then refuses all elements, and no thread waits for one any more. Returns the elements that were
+    // still in the queue.
     std::vector<Pointer> Close() {
         const synchro::Guard guard(lock_);
         std::vector<Pointer> rest;
@@ -78,12 +81,12 @@ public:
         const synchro::Guard guard(lock_);
         return count_;
     }
-    // Different for every queue of the process, and 0 for a closed one.
+    // A number that is different for every queue of the process, or 0 if the queue is closed.
     std::int32_t Id() const {
         const synchro::Guard guard(lock_);
         return id_;
     }
-    // Signalled while elements wait.
+    // This event is signalled while the queue contains elements.
     const synchro::TEVSEM& Event() const { return event_; }
 
 private:
@@ -96,12 +99,12 @@ private:
 
     bool insert(std::size_t level, Pointer& element, bool front) {
         const std::int32_t count = add(level, element, front);
-        // Not under the lock, which the woken thread needs at once.
+        // The lock is released first, because the woken thread needs it immediately.
         if (count == 1) synchro::Set_Event(event_);
         return count > 0;
     }
 
-    // The number of elements that wait now; 0 when the queue is closed.
+    // Returns the number of elements in the queue, or 0 if the queue is closed.
     std::int32_t add(std::size_t level, Pointer& element, bool front) {
         if (level < 1 || level > levels_.size()) checked::fail("no such level");
         const synchro::Guard guard(lock_);
@@ -116,7 +119,8 @@ private:
         return count_ = count;
     }
 
-    // The next element of a queue that is not empty. The event then says whether there are more.
+    // Returns the next element. The queue must not be empty. Sets the event if there are more elements, and resets it
+    // otherwise.
     Pointer take() {
         auto level = levels_.begin();
         while (level->empty()) ++level;
