@@ -9,7 +9,7 @@ namespace consolewin {
 
 namespace {
 
-// Terminals do not tell their title, so the last one is kept; at first it is the program's path.
+// The title of a terminal cannot be read, so the last one is stored here. At first it is the path of the program.
 struct Title {
     std::mutex lock;
     std::string text = platform::own_path();

@@ -1,4 +1,4 @@
-// The console of this process: the title of its terminal. There are no windows to find, show or hide.
+// The title of the terminal in which this process runs. The functions for console windows do nothing on this platform.
 #pragma once
 
 #include <cstdint>
@@ -9,11 +9,11 @@
 
 namespace consolewin {
 
-// Without a terminal there is no title: setting it does nothing, and it reads as empty.
+// Without a terminal, `Set_Title` does nothing and `Get_Title` returns an empty text.
 void Set_Title(std::string_view title);
 std::string Get_Title();
 
-using TWINDOW = std::uint32_t; // as processes tell each other; 0 for none
+using TWINDOW = std::uint32_t; // the form in messages between processes; 0 means "no window"
 
 constexpr TWINDOW Find_Own_Window() { return platform::absent::window; }
 constexpr void Minimize_Console() {}

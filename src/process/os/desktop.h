@@ -1,4 +1,4 @@
-// The desktop on which the process shows itself. There is only one.
+// The desktop of the process. On this platform there is only one.
 #pragma once
 
 #include <string>
@@ -12,7 +12,7 @@ inline constexpr std::string_view Default_Desktop_Name = platform::absent::deskt
 inline constexpr std::string_view Own_Desktop_Name = "Korvane_DESKTOP1";
 
 inline std::string Get_Desktop_Name() { return std::string(Default_Desktop_Name); }
-// The system's error code.
+// Returns an error code of the operating system.
 constexpr int Switch_To_Desktop(std::string_view /*name*/) { return platform::absent::other_desktop; }
 constexpr bool Create_Desktop(std::string_view /*name*/) { return false; }
 

@@ -1,4 +1,4 @@
-// The operations of OS_SERVICES on directories and on the texts of paths.
+// The functions of `os_services` for directories and for the texts of paths (files_and_process.h).
 #include <filesystem>
 #include <system_error>
 
@@ -14,7 +14,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Without a separator at the end: behind one, the system would enter a symbolic link in place of deleting it.
+// Returns the path without a separator at its end. With a separator, the operating system would follow a symbolic link instead
+// of deleting it.
 fs::path directory_path(std::string_view name) {
     const fs::path path = platform::native_path(name);
     return path.has_filename() ? path : path.parent_path();
@@ -33,7 +34,8 @@ public:
         expression_ = fnmatch::Compile_Regexp("!(*UTF)\\A(?:" + whole + ")\\z", true);
     }
 
-    // Paths and names go side by side: a name may hold a "\" of its own, which is no separator in the path.
+    // `path` is the path for the operating system, `name` the one for the caller. Both are necessary, because the name of a
+    // file can contain a "\", which is not a separator in `path`.
     void directory(const fs::path& path, const std::string& name, fs::directory_options options = {}) {
         const std::string prefix = filenameutils::With_Trailing_Backslash(name);
         fs::directory_iterator entry(path, options);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::size_t units_limit = 4096;
 
-// The C library moves the environment when a variable is added.
+// This lock is necessary because the C library can move the environment in memory when a variable is added.
 std::mutex lock;
 
 std::string read(const std::string& name) {
@@ -24,7 +24,7 @@ std::string read(const std::string& name) {
 } // namespace
 
 std::string Get(std::string_view name) {
-    krvu::sfutf8::UTF16_Length(name); // refuses what is no UTF-8
+    krvu::sfutf8::UTF16_Length(name); // throws if the name is not valid UTF-8
     std::string value = read(std::string(name));
     if (krvu::sfutf8::UTF16_Length(value) >= units_limit) {
         throw errors::RANGE_ERROR("the environment variable " + std::string(name) + " is too long");

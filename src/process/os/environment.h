@@ -1,6 +1,7 @@
-// The variables of the process's environment. Names and values are UTF-8.
+// The environment variables of the process. Names and values are UTF-8.
 //
-// Any thread may use these at any time. A library that changes the environment on its own is not held back.
+// Any thread can use these functions at any time. But they are not protected against libraries that change the environment
+// directly.
 #pragma once
 
 #include <string>
@@ -8,11 +9,11 @@
 
 namespace os_services_env {
 
-// Empty when there is no such variable. A range error for a value of 4,096 UTF-16 units or more, INVALID_UTFENCODING for a name
-// or value that is no UTF-8.
+// Returns an empty text if the variable does not exist. Throws a range error if the value has 4,096 or more UTF-16 units, and
+// INVALID_UTFENCODING if the name or the value is not valid UTF-8.
 std::string Get(std::string_view name);
 
-// Also for the programs that this process starts afterwards. A name that the system refuses changes nothing.
+// Programs that this process starts later also get the new value. If the operating system refuses the name, nothing is changed.
 void Set(std::string_view name, std::string_view value);
 
 } // namespace os_services_env

@@ -16,7 +16,7 @@ using platform::ByteFile;
 using platform::DEVICE_ERROR;
 using platform::native_path;
 
-// Runs an operation on a file; False when the system refuses any part of it.
+// Executes an operation on a file. Returns false if the operating system refuses any part of it.
 bool succeeds(const auto& operation) {
     try {
         operation();
@@ -28,7 +28,7 @@ bool succeeds(const auto& operation) {
     }
 }
 
-// Hands the whole file on, piece by piece; False when that fails anywhere.
+// Reads the whole file and passes it to `take` piece by piece. Returns false if reading fails.
 bool read_file(std::string_view name, const auto& take) {
     return succeeds([&] {
         ByteFile file(name, ByteFile::Mode::READ);
@@ -140,7 +140,7 @@ TFILE_STAMP Get_File_Time_Stamp(std::string_view name) {
     try {
         return {facts->size, nrcalendar::os::From_OS_Time(facts->written / 1'000'000'000), true};
     } catch (const errors::RANGE_ERROR&) {
-        return {}; // a year that the calendar does not have
+        return {}; // the year is outside the calendar
     }
 }
 

@@ -1,5 +1,5 @@
-// The operating system's version, as the system numbers and prints it. Its list knows no version of this platform, so the
-// version is unknown and no platform flag is set.
+// The version of the operating system, as the processes of the system encode it. Their list contains no version of this
+// platform, so the version is unknown and no platform flag is set.
 #pragma once
 
 #include <array>
@@ -23,7 +23,8 @@ constexpr TPLATFORM_FLAGS Get_Platform_Flags() { return {}; }
 
 constexpr bool Is_At_Least(unsigned major, unsigned minor) { return platform::absent::version_is_at_least(major, minor); }
 
-// True for the unknown version: every connect to the kernel would otherwise complain about the operating system.
+// The result is true for the unknown version, because otherwise a warning about the operating system would be written at each
+// connection to the kernel.
 constexpr bool Is_Older_Than_8_1() { return !Is_At_Least(6, 3); }
 
 } // namespace os_version

@@ -1,4 +1,4 @@
-// Parts of path names. "\" and "/" both separate; what is added is "\".
+// Functions for the texts of paths. Both "\" and "/" are separators. A separator that is added is always "\".
 #pragma once
 
 #include <string>
@@ -7,32 +7,34 @@
 
 namespace filenameutils {
 
-// Without one separator at the end.
+// Removes one separator at the end.
 std::string Without_Trailing_Backslash(std::string_view path);
-// With one at the end, unless the path is empty.
+// Adds a separator at the end if it is missing, unless the path is empty.
 std::string With_Trailing_Backslash(std::string_view path);
 
-// Up to the last separator, which stays; a separator at the end does not count. Empty when there is none.
+// Returns the path up to and including its last separator; a separator at the end of the path is ignored. The result is empty
+// if there is no other separator.
 std::string Directory_Of(std::string_view path);
-// Behind the last separator.
+// Returns the part after the last separator.
 std::string Simple_Name(std::string_view path);
 
-// The extension brings its own "."; without one in the path it is added. These two also find a "." before a separator.
+// `extension` includes its ".". If the path has no extension, the new one is added. `Change_Extension` and `Extension_Of`
+// search for the last "." in the whole path, so they can also find one in the name of a directory.
 std::string Change_Extension(std::string_view path, std::string_view extension);
 std::string Extension_Of(std::string_view path, bool without_dot);
-// Only a "." behind the last separator counts.
+// Only a "." after the last separator begins an extension here.
 std::string Without_Extension(std::string_view path);
 
 std::string To_Slashes(std::string_view path);
 std::string To_Backslashes(std::string_view path);
 
-// Whether a part of the path is "..".
+// Returns true if a part of the path is "..".
 bool leads_upwards(std::string_view path);
 
-// The directory and the simple name.
+// Joins the directory and the simple name to a path.
 std::string Join(std::string_view directory, std::string_view name);
 
-// Creates every missing directory of the path; False when one cannot be created.
+// Creates all missing directories of the path. Returns false if one of them cannot be created.
 bool Create_Path(std::string_view path);
 bool Create_Path(std::string_view path, std::error_code& reason);
 

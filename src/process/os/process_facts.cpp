@@ -1,4 +1,4 @@
-// The operations of OS_SERVICES that concern this process and its computer.
+// The functions of `os_services` for this process and its computer (files_and_process.h).
 #include <array>
 #include <chrono>
 #include <cstdio>
@@ -16,7 +16,7 @@ namespace os_services {
 
 namespace {
 
-// Never destroyed: threads may read them until the process ends.
+// These texts are never destroyed, because threads can read them until the process ends.
 krvu::sbutf8::BOUNDED_80& saved_host_name() {
     static auto& name = *new krvu::sbutf8::BOUNDED_80;
     return name;
@@ -63,7 +63,7 @@ arguments::TLANGUAGE Get_OS_Language() {
     for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
         const char* value = std::getenv(variable);
         if (!value || !*value) continue;
-        const std::string_view locale = value; // "sk_SK.UTF-8"
+        const std::string_view locale = value; // for example "sk_SK.UTF-8"
         const std::string_view own = locale.substr(0, locale.find_first_of("_.@"));
         for (const auto& [name, language] : languages) {
             if (own == name) return language;

@@ -57,7 +57,7 @@ TEXECUTE_RESULT Execute_With_Timeout(const std::string& command_line, bool new_c
         if (const auto code = program.wait(limit)) return {EXEC_FINISHED, *code};
         if (!terminate) return {EXEC_TIMED_OUT, program.id()};
         if (const int error = program.kill(); error != 0) return {EXEC_TERMINATE_FAILED, error};
-        // It is gone at once, unless it hangs inside the system.
+        // A killed program ends immediately, unless it is blocked in the operating system.
         program.wait(std::chrono::seconds(1));
         return {EXEC_TIMED_OUT, -1};
     } catch (const std::system_error& error) {

@@ -1,7 +1,7 @@
-// Starting other programs.
+// Starts other programs.
 //
-// A command line is the program and its arguments, separated by blanks; what stands between double quotes is one word. There is
-// no shell. The program gets no open file of this process besides its standard streams.
+// A command line consists of the program and its arguments, separated by blanks. Text in double quotes is one argument. No
+// shell is used. The program inherits only the standard streams, but no other open files of this process.
 #pragma once
 
 #include <cstdint>
@@ -15,37 +15,40 @@ namespace os_services_exec {
 
 struct TEXECUTE_PARAMETERS {
     std::string Command_Line;
-    bool Wait = false;          // for the program's end
-    bool New_Console = false;   // runs away from this process's terminal; what it writes there is dropped
-    std::string Directory = {}; // empty: the current one
+    bool Wait = false;          // wait until the program has ended
+    bool New_Console = false;   // run it without the terminal of this process; its output is lost
+    std::string Directory = {}; // the current directory if empty
     bool Return_Process_Id = false;
     bool Hidden = false;
-    // Get all that the program writes to standard output and standard error; only with `Wait`. Its standard input is empty
-    // then.
+    // Receive everything that the program writes to its standard output and standard error. They are used only with `Wait`. The
+    // standard input of the program is then empty.
     controlledblob::CBLOB* Output = nullptr;
     controlledblob::CBLOB* Errors = nullptr;
 };
 
-// After waiting the program's exit code: 128 plus the signal's number when a signal has ended it. Otherwise the program's id
-// when that is wanted, else 0. On failure 0 when the id is wanted, else the system's error code.
+// With `Wait`, returns the exit code of the program, or 128 plus the number of the signal that has ended it. Otherwise returns
+// the process id if `Return_Process_Id` is set, or 0. If the start fails, returns 0 if `Return_Process_Id` is set, otherwise an
+// error code of the operating system.
 std::int32_t Execute(const TEXECUTE_PARAMETERS& parameters);
 
 enum class EXEC_STATUS : std::uint8_t {
-    EXEC_FINISHED,        // the result is the exit code
-    EXEC_TIMED_OUT,       // -1 when the program was ended, else its id: it goes on
-    EXEC_NOT_STARTED,     // for these the system's error code
-    EXEC_WAIT_FAILED,     // the program goes on
-    EXEC_TERMINATE_FAILED // likewise
+    EXEC_FINISHED,        // `Result` is the exit code
+    EXEC_TIMED_OUT,       // -1 if the program was killed; otherwise its id, and it is still running
+    EXEC_NOT_STARTED,     // here and below, an error code of the operating system
+    EXEC_WAIT_FAILED,     // the program is still running
+    EXEC_TERMINATE_FAILED // the program is still running
 };
 struct TEXECUTE_RESULT {
     EXEC_STATUS Status;
     std::int32_t Result;
 };
-// The time-out is in milliseconds, 0 for none; a range error when it is negative.
+// The timeout is in milliseconds; 0 means no timeout. A negative timeout throws a range error. With `terminate`, the program is
+// killed after the timeout.
 TEXECUTE_RESULT Execute_With_Timeout(const std::string& command_line, bool new_console, const std::string& directory,
                                      bool hidden, std::int32_t timeout, bool terminate);
 
-// What a process holds; 0 when there is none with that id. Graphical objects do not exist here.
+// The number of objects that a process has open, or 0 if there is no process with this id. There are no graphical objects on
+// this platform.
 std::uint32_t Get_Handle_Count(std::int32_t process_id);
 constexpr std::uint32_t Get_GDI_Objects(std::int32_t /*process_id*/) { return 0; }
 constexpr std::uint32_t Get_USER_Objects(std::int32_t /*process_id*/) { return 0; }

@@ -132,7 +132,8 @@ std::int32_t Delete_File_On_Reboot(std::string_view name) { return platform::del
 bool Shell_Execute(std::string_view verb, std::string_view file) {
     if (!verb.empty() && verb != "open") return false;
     ProgramStart start;
-    start.words = {"xdg-open", (file.starts_with('-') ? "./" : "") + platform::native_path(file)}; // never an option
+    start.words = {"xdg-open", (file.starts_with('-') ? "./" : "") +
+                                   platform::native_path(file)}; // a name with "-" must not be read as an option
     start.own_session = true;
     return start_program(std::move(start)).Error == 0;
 }
@@ -141,7 +142,7 @@ std::string Get_Special_Folder(std::int32_t folder) {
     const std::string home = os_services_env::Get("HOME");
     const auto user_folder = [&](std::string_view variable, const char* below_home) {
         const std::string named = os_services_env::Get(variable);
-        if (named.starts_with('/')) return named; // any other counts as none
+        if (named.starts_with('/')) return named; // a relative path is ignored
         return home.empty() ? "" : home + below_home;
     };
     switch (folder) {

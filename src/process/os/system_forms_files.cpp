@@ -1,4 +1,4 @@
-// The operations of OS_SERVICES_WINDOWS on files, and its forms of times.
+// The functions of `os_services_windows` for files and for time formats (system_forms.h).
 #include <chrono>
 #include <cmath>
 #include <filesystem>
@@ -18,12 +18,12 @@ namespace chrono = std::chrono;
 namespace fs = std::filesystem;
 using nrcalendar::ClockTime;
 
-constexpr std::int64_t ms_from_1601 = 11'707'545'600'000;       // to the time 0.0
-constexpr std::int64_t units_to_1970 = 116'444'736'000'000'000; // from 1601
+constexpr std::int64_t ms_from_1601 = 11'707'545'600'000;       // from 1601-01-01 to the time 0.0
+constexpr std::int64_t units_to_1970 = 116'444'736'000'000'000; // from 1601-01-01 to 1970-01-01
 constexpr chrono::sys_days variant_start = chrono::year(1899) / 12 / 30;
 constexpr std::int64_t ms_of_day = 86'400'000;
 
-// Platform times count nanoseconds from 1970.
+// Platform times are in nanoseconds since 1970.
 TTIME system_time(platform::FileTime time) { return From_File_Time(static_cast<TFILETIME>(time / 100 + units_to_1970)); }
 
 std::optional<platform::FileTime> platform_time(TTIME time) {
@@ -38,7 +38,7 @@ TFILE_HANDLE open_claimed(std::string_view name, platform::FileAccess access) {
     return file;
 }
 
-// The pattern of a search without the sets that the matcher knows: "[" is an ordinary character.
+// The matcher also knows sets like "[a-z]", but these searches do not. So "[" is converted to an ordinary character.
 std::string without_sets(std::string_view wildcards) {
     std::string result;
     for (const char c : wildcards) result += c == '[' ? "[[]" : std::string(1, c);
@@ -63,7 +63,8 @@ TTIME From_File_Time(TFILETIME time) {
 }
 
 TTIME From_Variant_Time(double days) {
-    // The years 100 to 9999. A day before the start is a negative number, its time of day still counts from midnight.
+    // The valid years are 100 to 9999. A day before 1899-12-30 is a negative number, but its fraction is still the time since
+    // midnight.
     if (!(days > -657'435 && days < 2'958'466)) throw nrcalendar::TIME_ERROR("no date");
     const double whole = std::trunc(days);
     const std::int64_t ms = std::llround(std::abs(days - whole) * ms_of_day);

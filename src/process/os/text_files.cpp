@@ -35,7 +35,7 @@ constexpr std::array marks{
 };
 constexpr std::size_t longest_mark = 3;
 
-// The mark that the bytes begin with.
+// Returns the byte-order mark at the start of the bytes, or null.
 const Mark* find_mark(std::string_view bytes) {
     const auto found = std::ranges::find_if(marks, [&](const Mark& mark) { return bytes.starts_with(mark.bytes); });
     return found == marks.end() ? nullptr : &*found;
@@ -51,7 +51,8 @@ ByteFile& opened(TFILE& file) {
     return file.bytes;
 }
 
-// The encoding in which a file with this beginning is written on, when the caller asks for another one.
+// The encoding for appending to a file that begins with these bytes. If the file has a byte-order mark, that decides, not the
+// encoding that the caller wants.
 ENCODING encoding_of(std::string_view beginning, OUTPUT_ENCODING wanted) {
     const Mark* const mark = wanted == OUTPUT_ENCODING::OCEBINARY ? nullptr : find_mark(beginning);
     return mark ? mark->encoding : charencoding::Output_To_Encoding(wanted);
@@ -69,7 +70,7 @@ TFILE open_append(std::string_view name, ByteFile::Mode mode, OUTPUT_ENCODING wa
 
 struct Units {
     std::size_t size;
-    std::size_t low; // the place of the low byte
+    std::size_t low; // the position of the low byte
 };
 
 Units units_of(ENCODING encoding) {
@@ -82,7 +83,7 @@ bool is_at(std::string_view bytes, std::size_t offset, char character, Units uni
     return bytes[offset + units.low] == character && (units.size == 1 || bytes[offset + 1 - units.low] == '\0');
 }
 
-// The length of the whole units before the first line end, or of all.
+// The length of the text before the first line end, or of all complete units if there is no line end.
 std::size_t text_length(std::string_view bytes, Units units) {
     std::size_t length = 0;
     while (length + units.size <= bytes.size() && !is_at(bytes, length, '\n', units) && !is_at(bytes, length, '\r', units)) {
@@ -91,10 +92,10 @@ std::size_t text_length(std::string_view bytes, Units units) {
     return length;
 }
 
-// Half a unit at the end of the file is not there.
+// An incomplete unit at the end of the file is ignored.
 bool at_end(ByteFile& file, Units units) { return file.ahead(units.size).size() < units.size; }
 
-// The bytes of the next line; its end is read, too.
+// Reads the next line with its line end, and returns its bytes without the line end.
 std::string read_line(ByteFile& file, Units units) {
     std::string line;
     while (!at_end(file, units)) {
@@ -230,7 +231,7 @@ void Put_UTF32(TFILE& file, std::u32string_view text) {
 
 void New_Line(TFILE& file) { Put(file, CRLF); }
 
-// In one piece, so that a log gets the whole line at once.
+// The text and the line end are written together, so that a log always receives a complete line.
 void Put_Line(TFILE& file, std::string_view text) { Put(file, std::string(text).append(CRLF)); }
 
 void Put_Line_UTF32(TFILE& file, std::u32string_view text) { Put_Line(file, krvu::sfutf8::From_UTF32(text)); }

@@ -15,7 +15,7 @@ std::string value_of(const std::string& name) {
     try {
         value = os_services_env::Get(name);
     } catch (const std::exception&) {
-        // Too long, or no text: as good as none.
+        // If the value is too long or invalid text, the variable counts as missing.
     }
     if (value.empty()) {
         cono::Put_Line("INSTALLATION ERROR: Can't expand environment variable \"" + name + "\"", cono::Line_Kind::E);

@@ -1,4 +1,4 @@
-// References to environment variables in the paths of the settings.
+// Replaces references to environment variables in the paths of the settings.
 #pragma once
 
 #include <string>
@@ -6,8 +6,8 @@
 
 namespace argset {
 
-// Replaces every "%NAME%" by the variable's value. One without a value disappears and is reported as an installation error; a
-// "%" without its partner ends the text. Never fails.
+// Replaces every "%NAME%" by the value of the variable. If the variable has no value, the reference is removed and reported as
+// an installation error. If a "%" has no second "%" after it, the result ends there. Never throws.
 std::string Expand_Environment(std::string_view text);
 
 } // namespace argset

@@ -19,7 +19,7 @@ void Put(TPROPDATA& set, std::string_view key, std::string_view value) {
     if (!key.empty()) set.Insert(Normalize_Key(key), {Trim(key), Trim(value)});
 }
 
-// A CR and an LF side by side are one line break.
+// CR and LF next to each other are one line break.
 std::string escaped(std::string_view value) {
     std::string result;
     for (std::size_t at = 0; at < value.size(); ++at) {
@@ -36,7 +36,7 @@ std::string escaped(std::string_view value) {
     return result;
 }
 
-// A backslash before any other character disappears together with it.
+// A backslash and the character after it are removed, unless they are one of the known sequences.
 std::string unescaped(std::string_view value) {
     std::string result;
     for (std::size_t at = 0; at < value.size();) {
@@ -53,7 +53,7 @@ std::string unescaped(std::string_view value) {
 }
 
 void load_line(TPROPDATA& set, std::string_view line) {
-    krvu::sfutf8::Char_Count(line); // raises for what is no UTF-8
+    krvu::sfutf8::Char_Count(line); // throws if the line is not valid UTF-8
     const std::size_t sign = line.find('=');
     const std::string_view value = sign == line.npos ? std::string_view() : line.substr(sign + 1);
     Put(set, line.substr(0, sign), unescaped(value));

@@ -1,4 +1,4 @@
-// Property sets: texts under names whose letter case does not matter.
+// Property sets: each property has a key and a text as its value. The letter case of keys is ignored.
 //
 //     propdata2::TPROPDATA set;
 //     propdata2::Load_Text(set, "Port = 3119\r\nconnect_params=/TP\r\n");
@@ -8,10 +8,10 @@
 //
 //     key=value
 //
-// Blanks at both ends of keys and values do not count, and a line without "=" is a key with an empty value. In a value "\n"
-// stands for a line break and "\\" for a backslash.
+// Blanks at both ends of keys and values are ignored. A line without "=" is a key with an empty value. In a value, "\n" stands
+// for a line break and "\\" for a backslash.
 //
-// A set has no lock of its own.
+// A set has no lock.
 #pragma once
 
 #include <cstdint>
@@ -27,27 +27,27 @@ namespace propdata2 {
 using E_KEY_NOT_FOUND = errors::Named<"PROPDATA2.E_KEY_NOT_FOUND">;
 
 struct TPROPERTY {
-    std::string key; // as it was written first
+    std::string key; // in its original spelling
     std::string value;
 };
 
-// Who walks a set gets the properties in the order of their normalized keys.
+// An iteration returns the properties in the order of their normalized keys.
 using PKGLST = gavltree::TTREE<std::string, TPROPERTY, "PROPDATA2.PKGLST">;
 using TPROPDATA = PKGLST;
 
-// The key as the set orders and finds it: in capitals, without blanks at its ends.
+// The form in which keys are compared and sorted: in capitals, without blanks at both ends.
 std::string Normalize_Key(std::string_view key);
 
-// --- changing. A property that exists keeps the spelling of its key and takes the value as it is. A new one loses the blanks
-// at the ends of its value; with the empty key nothing is stored.
+// --- changing. If the property exists, the spelling of its key is kept, and its value is replaced by the exact new text. For a
+// new property, blanks at both ends of the value are removed. A property with an empty key is not stored.
 
 void Set_String(TPROPDATA& set, std::string_view key, std::string_view value);
 void Set_Integer(TPROPDATA& set, std::string_view key, std::int32_t value);
 void Set_Boolean(TPROPDATA& set, std::string_view key, bool value);
 void Remove(TPROPDATA& set, std::string_view key);
 
-// --- reading. `Find...` gives nothing for a property that is absent, or whose value is no integer (see integer_literal.h) or
-// none of "true", "false", "1" and "0"; `Get_...` raises E_KEY_NOT_FOUND for it.
+// --- reading. `Find...` returns nothing, and `Get_...` throws E_KEY_NOT_FOUND, if the property does not exist or its value has
+// the wrong form. An integer must have the form in integer_literal.h, a Boolean must be "true", "false", "1" or "0".
 
 bool Contains(const TPROPDATA& set, std::string_view key);
 std::optional<std::string> Find(const TPROPDATA& set, std::string_view key);
@@ -58,12 +58,12 @@ std::string Get_String(const TPROPDATA& set, std::string_view key);
 std::int32_t Get_Integer(const TPROPDATA& set, std::string_view key);
 bool Get_Boolean(const TPROPDATA& set, std::string_view key);
 
-// --- the whole set as a text, and back. Lines are joined by CR LF.
+// --- converting the whole set to text and back; CR LF separates the lines
 
 std::string Image(const TPROPDATA& set);
 
-// Adds the properties of a text; one that the set has is replaced. Invalid UTF-8 fails as decoding does; what stands in the
-// lines before it is in the set then.
+// Adds the properties in a text to the set, and replaces those that already exist. Invalid UTF-8 throws the error of the
+// decoder; the properties in the lines before it are then already in the set.
 void Load_Text(TPROPDATA& set, std::string_view text);
 
 } // namespace propdata2

@@ -77,7 +77,7 @@ std::int32_t write(std::string_view path, SettingData value) {
     });
 }
 
-// Unless somebody has written the value since it was found missing.
+// Writes the default value, unless the value has been created since it was found missing.
 std::int32_t add_default(std::string_view path, SettingData value) {
     const ValuePath place = value_path(path);
     return platform::settings().change([&](SettingsText& text) {
@@ -96,14 +96,14 @@ void report_failure(std::string_view path, std::string_view value, std::int32_t 
 
 // --- keys
 
-// Null when there is no such key.
+// Returns null if the key does not exist.
 std::shared_ptr<const SettingsKey> open_key(std::string_view path) {
     path = key_path(path);
     const std::shared_ptr<const SettingsKey> root = platform::settings().read();
     return {root, root ? root->find(path) : nullptr};
 }
 
-// The element at an index, or null.
+// Returns the element at an index, or null if there is none.
 template <class Container>
 auto element(const Container& container, std::int32_t index) {
     const bool inside = index >= 0 && static_cast<std::size_t>(index) < container.size();
@@ -123,7 +123,8 @@ struct Installation {
     std::string per_user_key = joined(user_base, versions[0]) + '\\';
 };
 
-// Read without a lock: the console reads settings inside its own. So an installation that another one has followed stays.
+// This pointer is read without a lock, because the console reads settings while it holds its own lock. So the old object is not
+// destroyed when a new one replaces it.
 std::atomic<const Installation*> resolved = nullptr;
 std::mutex resolving;
 
@@ -133,8 +134,8 @@ const Installation& keep(Installation installation) {
     return *resolved;
 }
 
-// The name of the installation whose directory holds this executable; empty when there is none. Installations are named after
-// their directories, with "/" as separator.
+// Returns the name of the installation whose directory contains this program, or an empty text. The name of an installation is
+// its directory, with "/" as separator.
 std::string own_installation() {
     const std::string installed = joined(product_base, "Norda\\Installed\\");
     const std::string program = platform::fold_case(filenameutils::To_Slashes(platform::own_path()));
@@ -153,7 +154,7 @@ Installation find_installation() {
     const auto newest = [](std::string_view base) {
         return std::ranges::find_if(versions, [&](std::string_view version) { return Key_Exists(joined(base, version)); });
     };
-    // A new version starts with what the user had set in the one before it.
+    // When a new version is used for the first time, it takes over the user's settings of the previous version.
     if (const auto version = newest(user_base); version != versions.begin() && version != versions.end()) {
         Copy_Key(joined(user_base, *version), joined(user_base, versions[0]));
     }

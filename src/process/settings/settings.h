@@ -1,13 +1,13 @@
-// The settings of the installation by path, and the directories that they name.
+// Reads and writes the settings of the installation, and returns the directories that are stored there.
 //
 //     registrykey::Read_String(registrykey::Base_Key() + "Log_Dir", "")
 //
-// A path is a root, the names of the keys and, for values, the value's name, all separated by "\"; one "\" at the end does not
-// count. The roots are HKEY_LOCAL_MACHINE, HKEY_CURRENT_USER, HKEY_USERS and HKEY_CLASSES_ROOT, in capitals. A path without a
-// root, or with too few names, raises INVLID_REGISTRY_PATH; nothing else here raises.
+// A path consists of a root, the names of the keys and, for a value, the name of the value, separated by "\". One "\" at the
+// end is ignored. The roots are HKEY_LOCAL_MACHINE, HKEY_CURRENT_USER, HKEY_USERS and HKEY_CLASSES_ROOT, in capitals. A path
+// without a root or with too few names throws INVLID_REGISTRY_PATH. The functions throw no other errors.
 //
-// The settings live in one file (see `platform/settings/settings_store.h`), so the 32-bit and the 64-bit view of them are the
-// same. Any thread may use all of this.
+// All settings are stored in one file (platform/settings/settings_store.h). 32-bit and 64-bit programs have the same settings.
+// Any thread can use these functions.
 #pragma once
 
 #include <atomic>
@@ -25,15 +25,16 @@ using INVLID_REGISTRY_PATH = errors::Named<"REGISTRYKEY.INVLID_REGISTRY_PATH">;
 
 // --- values
 
-// A value that does not exist, and an empty text, read as the default. A default for a value that does not exist is written
-// into the settings, where people find it, when it is not empty (0, False), or in any case with `write_default`. Nothing is
-// written over what cannot be read: the default is then the answer, too, but 0 for a number that is something else.
+// If a value does not exist or is an empty text, the default is returned. If it does not exist, the default is also written to
+// the settings, so that people can find it there. But an empty text, 0 and False are written only with `write_default`. If a
+// value cannot be read, nothing is written, and the default is returned. Only if a number has another type in the settings, the
+// result is 0.
 std::string Read_String(std::string_view path, std::string_view default_value, bool write_default = false);
 std::uint32_t Read_DWORD(std::string_view path, std::uint32_t default_value, bool write_default = false);
 bool Read_Boolean(std::string_view path, bool default_value, bool write_default = false);
 std::optional<std::vector<std::uint8_t>> Read_Binary(std::string_view path);
 
-// Changes answer 0, or the system's error code when nothing has changed. Missing keys are created.
+// These return 0, or an error code of the operating system if nothing was changed. Missing keys are created.
 void Write_String(std::string_view path, std::string_view value);
 std::int32_t Write_String_Result(std::string_view path, std::string_view value);
 std::int32_t Write_DWORD(std::string_view path, std::uint32_t value);
@@ -41,7 +42,7 @@ std::int32_t Write_Boolean(std::string_view path, bool value);
 std::int32_t Write_Binary(std::string_view path, const std::vector<std::uint8_t>& value);
 std::int32_t Delete_Value(std::string_view path);
 
-// Gets a text when `Write_String` fails.
+// Called with an error message if `Write_String` fails.
 inline std::atomic<void (*)(std::string_view)> Failure_Report_Hook = nullptr;
 
 // --- keys
@@ -55,31 +56,32 @@ struct EntryCounts {
 };
 EntryCounts Count_Entries(std::string_view path);
 
-// The name at an index from 0; empty behind the last.
+// Returns the name at an index. The first index is 0. The result is empty after the last name.
 std::string Enum_Key(std::string_view path, std::int32_t index);
-// With `want_type` the letter of the value's type: "S" text, "N" number, "B" bytes, empty for what cannot be read.
+// With `want_type`, returns the type of the value instead of its name: "S" for a text, "N" for a number, "B" for bytes, or an
+// empty text if the value cannot be read.
 std::string Enum_Value(std::string_view path, std::int32_t index, bool want_type);
 
-std::int32_t Delete_Key(std::string_view path);  // without keys below it
-std::int32_t Delete_Tree(std::string_view path); // as a whole or not at all
+std::int32_t Delete_Key(std::string_view path);  // the key must not contain other keys
+std::int32_t Delete_Tree(std::string_view path); // deletes either the complete tree or nothing
 bool Copy_Key(std::string_view source, std::string_view target);
 
 // --- this installation
 
-// The keys of this installation's settings and of its user's, with "\" at the end. They are looked for at the first use: first
-// the installation whose directory holds this executable, then the newest version.
+// The keys of the settings of this installation and of its user, with "\" at the end. They are determined at the first use:
+// this is the installation whose directory contains this program, otherwise the newest version.
 std::string Base_Key();
 std::string Per_User_Key();
 void Select_Version(std::string_view version);
-void Reset_Base_Key(); // looks again
+void Reset_Base_Key(); // the next use determines the keys again
 
-// Without "\" at the end, as the settings name it.
+// The directory of the installation as it is in the settings, without "\" at the end.
 std::string Get_Install_Dir();
-// Directories below it, with "\" at the end.
+// Directories in the directory of the installation, with "\" at the end.
 std::string Get_Bin_Dir();
 std::string Get_Protdll_Dir();
 std::string Get_Resdll_Dir();
-// Exists after the first call, if it can be created.
+// The directory of the applications. The first call creates it if it is missing.
 std::string Get_Appl_Dir();
 
 std::string Get_Last_User_Logon_Name();

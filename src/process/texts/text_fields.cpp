@@ -20,7 +20,7 @@ using krvu::sfutf8::Trim;
 
 constexpr std::string_view hex_digits = "0123456789ABCDEF";
 
-// The fields between the separators that stand outside quotes.
+// Splits the text at all separators that are not inside quotes.
 std::vector<std::u32string> split(std::string_view text, std::string_view separator) {
     const std::u32string characters = To_UTF32(text);
     const std::u32string pattern = To_UTF32(separator);

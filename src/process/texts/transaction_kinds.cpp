@@ -10,14 +10,14 @@ namespace transstore {
 const TTRANSKIND& Kind(std::uint8_t kind) {
     static constexpr std::array<TTRANSKIND, last_kind + 1> kinds{{
         {"", Side::NONE, 0},
-        // The first message.
+        // the first message
         {" B", Side::NONE, 0},
         {" BNC", Side::NONE, 0},
         {" BCO", Side::NONE, 1},
-        // Further messages.
+        // further messages
         {" AO", Side::ORIGIN, 0},
         {" AR", Side::REPLICATED, 0},
-        // The last message.
+        // the last message
         {" COO", Side::ORIGIN, 1},
         {" COB", Side::ORIGIN, 2},
         {" CRO", Side::REPLICATED, 1},

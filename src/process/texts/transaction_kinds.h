@@ -1,7 +1,8 @@
-// The kinds of messages within a transaction, and the text of a message's transaction as traces show it: " B(7)".
+// The kinds of messages in a transaction between two processes, and the text for the transaction of a message in traces: "
+// B(7)".
 //
-// One process, the origin, begins a transaction and numbers it; the process that it writes to is the replicated side. Both may
-// keep a context that receives the later messages.
+// The process that begins a transaction and gives it a number is called the origin. The process that receives the first message
+// is called the replicated side. Both can have a context that receives the later messages.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +11,8 @@
 
 namespace transstore {
 
-// The kinds 0 to 9; 0 is no transaction. Those of a first message have names: the origin has a context for the later ones, it
-// has none, or there are no later ones.
+// The kinds are 0 to 9; 0 means "no transaction". Only the kinds of a first message have names. They say if the origin has a
+// context for the later messages, has none, or if there are no later messages.
 inline constexpr std::uint8_t BEGIN = 1, BEGIN_WITHOUT_CONTEXT = 2, BEGIN_ONE_SHOT = 3;
 inline constexpr std::uint8_t last_kind = 9;
 
@@ -19,16 +20,17 @@ enum class Side : std::uint8_t { NONE, ORIGIN, REPLICATED };
 
 struct TTRANSKIND {
     std::string_view trace;
-    Side receiver;              // whose context the message is for; nobody's when it begins a transaction
-    std::uint8_t closing_class; // 0: more may follow; 1: the end of a transaction answered at once, 2: of one with a context
+    Side receiver;              // the side whose context receives the message; `NONE` for a first message
+    std::uint8_t closing_class; // 0: more messages can follow; 1: ends a transaction that is answered at once; 2: ends one with
+                                // a context
 };
 
-// A range error above the last kind.
+// Throws a range error for a kind above the last one.
 const TTRANSKIND& Kind(std::uint8_t kind);
 
 std::string Image_Number(std::uint32_t number);
 
-// Empty for kind 0; a range error above the last kind.
+// The text is empty for kind 0. Throws a range error for a kind above the last one.
 std::string Image_State(std::uint8_t kind, std::uint32_t number);
 
 } // namespace transstore

@@ -12,13 +12,14 @@ namespace gptask {
 
 namespace {
 
-// What the thread is to do: nothing yet, to stop, or, as any other number, to end the process after so many nanoseconds.
+// The order for the thread: wait, stop, or a number that is not negative. In the last case, the thread ends the process after
+// this number of nanoseconds.
 constexpr std::int64_t waiting = -1;
 constexpr std::int64_t stop = -2;
 constexpr std::int64_t no_thread = -3;
 constinit std::atomic<std::int64_t> order = no_thread;
 
-// Never destroyed: the thread may outlive everything else.
+// This object is never destroyed, because the thread can run longer than everything else.
 platform::Thread& thread() {
     static auto& own = *new platform::Thread;
     return own;
@@ -32,7 +33,8 @@ void body() {
     platform::end_process(2);
 }
 
-// False when there is no thread. Only the first order counts; whoever comes later stays here.
+// Gives an order to the thread. Returns false if there is no thread. Only the first order is executed: if the end of the
+// process has already been requested, this function never returns.
 bool give(std::int64_t wanted) {
     std::int64_t before = waiting;
     if (order.compare_exchange_strong(before, wanted)) {

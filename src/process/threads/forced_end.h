@@ -1,21 +1,22 @@
-// The thread that ends the process when nothing else does.
+// A thread that ends the process if it cannot end in the normal way.
 //
-// Whoever begins to report a fatal error first asks it for the process's end. If the report and the orderly end hang, in a
-// broken heap or behind a lock that nobody will leave, the process still ends in time, with exit code 2.
+// Before a thread reports a fatal error, it calls `Request`. The report or the normal end of the process can block, for example
+// because the heap is damaged or a lock is never released. In that case, this thread ends the process with exit code 2.
 #pragma once
 
 #include <chrono>
 
 namespace gptask {
 
-// Starts the thread "gptask" unless it runs. Callers of `Start` and `Stop` take turns.
+// Starts the thread "gptask" if it is not running. `Start` and `Stop` must not be called at the same time.
 void Start();
 
-// The process ends after the delay at the latest; the first caller goes on at once. Every later one sleeps until then. Without
-// the thread this does nothing. It needs neither memory nor locks and may be called from a signal handler.
+// Ends the process at the latest after the delay. For the first caller, the function returns immediately. All later callers
+// sleep until the process ends. If the thread is not running, the function does nothing. It needs no memory and no locks, and
+// can be called in a signal handler.
 void Request(std::chrono::nanoseconds delay);
 
-// Ends the thread. After a request it sleeps like another one.
+// Ends the thread. After a `Request`, this function also sleeps until the process ends.
 void Stop();
 
 } // namespace gptask

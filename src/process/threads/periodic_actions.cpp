@@ -34,10 +34,10 @@ std::int32_t trace_ticks = 0;
 std::int32_t trace_statistics = 0;
 
 struct State {
-    std::mutex switching; // held by `Enable` from end to end, so that there is never a second dispatcher
+    std::mutex switching; // held during all of `Enable`, so that there is never a second dispatcher
     platform::Event stop{platform::EventState::NOT_SIGNALLED, platform::EventReset::AUTOMATIC};
 
-    synchro::TCRITICALSECTION lock{synchro::LockPlace::none}; // guards what follows
+    synchro::TCRITICALSECTION lock{synchro::LockPlace::none}; // protects the members below
     PGKPACTIONS queue;                                        // actions that wait for their first call
     bool enabled = true;
     platform::Thread dispatcher;
@@ -48,7 +48,7 @@ State& state() {
     return state;
 }
 
-// A figure with the highest that was seen.
+// A number and its highest value so far.
 struct Figure {
     std::int64_t now = 0;
     std::int64_t highest = 0;
@@ -60,7 +60,7 @@ struct Figure {
     std::string text() const { return image(now) + " /" + image(highest); }
 };
 
-// What the thread does, and what it alone knows.
+// The code of the thread, and the data that only this thread uses.
 class Dispatcher {
 public:
     void run() {
@@ -77,7 +77,7 @@ private:
         if (report) cono::Put_Line("PAD::BEGIN", Line_Kind::D);
 
         take_queued();
-        // Finished actions count for the highest number, too.
+        // The highest number includes the actions that finish in this round.
         queued_.set(actions_.Length());
         const std::int64_t freed = call_actions();
         queued_.now = actions_.Length();
@@ -103,7 +103,7 @@ private:
         while (!state().queue.Is_Empty()) actions_.Append(state().queue.Remove_First());
     }
 
-    // The number of actions that are finished and gone.
+    // Calls all actions. Returns the number of actions that have finished and were destroyed.
     std::int64_t call_actions() {
         std::int64_t freed = 0;
         for (auto place = actions_.First(); place;) {
@@ -142,7 +142,7 @@ void TPADispatcher_Task() {
 // The caller holds the lock.
 void start_dispatcher() {
     if (!state().enabled || state().dispatcher.joinable()) return;
-    state().stop.reset(); // what a dispatcher that failed did not take any more
+    state().stop.reset(); // the event can still be set if the last dispatcher has failed
     state().dispatcher = platform::Thread("ppad_task", 12'000'000, &TPADispatcher_Task);
 }
 

@@ -1,12 +1,12 @@
-// Small duties that come again every second, until they are finished or for ever.
+// Small actions that are repeated every second, until they are finished or as long as the process runs.
 //
 //     struct TPA_WD : periodic_actions::CPACTION {
 //         bool Execute() override { return watch(); }
 //     };
 //     periodic_actions::Add(std::make_unique<TPA_WD>());
 //
-// One thread, "ppad_task", calls them all, one after the other in the order in which they were added. So an action never runs
-// twice at once, and a slow one delays the others.
+// One thread, "ppad_task", calls all actions one after the other, in the order in which they were added. So an action never
+// runs twice at the same time, and a slow action delays the others.
 #pragma once
 
 #include <atomic>
@@ -18,22 +18,22 @@ namespace periodic_actions {
 class CPACTION {
 public:
     virtual ~CPACTION() = default;
-    // True when the action is finished: it is then destroyed. What escapes ends the process with a report.
+    // Returns true if the action is finished; it is then destroyed. If it throws, the process writes a report and ends.
     virtual bool Execute() = 0;
 };
 
-// Start of the unit: registers its debug categories.
+// Called at the start of the program. Registers the debug categories.
 void Elaborate();
 
-// The action is called from the next second on. Without an action this only starts the thread. While the thread is disabled,
-// actions wait.
+// Adds an action, which is called every second from now on. If `action` is null, this only starts the thread. While the thread
+// is disabled, new actions are stored.
 void Add(std::unique_ptr<CPACTION> action);
 
-// Switching off waits until no action runs, and destroys those that have been called; an action must not do it itself. Actions
-// that still wait for their first call are kept for the next thread.
+// Starts or stops the thread. Stopping waits until no action is running, and destroys the actions that have already been
+// called. Actions that were not called yet are kept for the next thread. An action must not stop the thread.
 void Enable(bool on);
 
-// The pause between two rounds. Only tests change it.
+// The pause between two rounds. Only tests change this.
 inline std::atomic<std::chrono::milliseconds> pause = std::chrono::milliseconds(1000);
 
 } // namespace periodic_actions

@@ -8,8 +8,8 @@
 
 namespace workertask {
 
-// Where the thread gets its jobs. It is filled only while the thread waits or is about to, so the event alone guards it. The
-// thread and its `PoolThread` share it, because either may be the first to go.
+// Through this object, the thread receives its jobs. It is written only while the thread is waiting or about to wait, so the
+// event is sufficient to protect it. The thread and its `PoolThread` share the object, because either of them can end first.
 struct PoolThread::HandOver {
     platform::Event filled{platform::EventState::NOT_SIGNALLED, platform::EventReset::AUTOMATIC};
     Task_Record task;
@@ -42,7 +42,8 @@ PoolThread::PoolThread(std::string name, std::int32_t stack_size)
 PoolThread::~PoolThread() { hand_over_->filled.set(); }
 
 void PoolThread::Assign(Task_Record task, std::unique_ptr<TJOB> job) {
-    // The record holds this object, which may be gone as soon as the thread has it.
+    // `task` owns this `PoolThread`, which can be destroyed as soon as the thread has the job. So only the local copy of the
+    // pointer is used.
     const std::shared_ptr<HandOver> hand_over = hand_over_;
     hand_over->task = std::move(task);
     hand_over->job = std::move(job);

@@ -11,8 +11,8 @@ namespace workertask {
 
 class PoolThread final : public TTASKWRAPPER {
 public:
-    // Starts the thread, which waits for its first job. STORAGE_ERROR when the system has no more threads. What escapes a job
-    // is reported as a crash of the thread "TASKPool".
+    // Starts the thread, which then waits for its first job. Throws STORAGE_ERROR if the operating system cannot create a
+    // thread. If a job throws, this is reported as a crash of the thread "TASKPool".
     PoolThread(std::string name, std::int32_t stack_size);
     ~PoolThread() override;
 

@@ -33,7 +33,7 @@ public:
     const Pool_Kind kind;
     const std::string name;
 
-    // Guards what follows. No line is written under it.
+    // Protects the members below. No lines are written while it is held.
     synchro::TCRITICALSECTION lock{synchro::LockPlace::none};
     dlist::DLIST<std::unique_ptr<TTASKWRAPPER>, "WORKERTASK.PKGTASKPOOL"> ready;
     bool closing = false;
@@ -46,7 +46,7 @@ public:
         for (; count > 0; --count) ready.Append(factory.Create_Task());
     }
 
-    // "TaskPool:NAME --> OK. Total = 0 ...": what became of a request.
+    // The text about a request, with the numbers of the pool: "TaskPool:NAME --> OK. Total = 0 ...".
     std::string figures(std::string_view outcome) const {
         return "TaskPool:" + name + std::string(outcome) + " Total =" + image(total) + " Max.run =" + image(max_running) +
                " Running =" + image(running) + " Ready =" + image(ready.Length()) + " Failed =" + image(failed);
@@ -64,7 +64,7 @@ void put_lines(const Lines& lines) {
     for (const auto& [kind, text] : lines) cono::Put_Line(text, kind);
 }
 
-// Null when the system has no thread left, which those who call a listener can bring about.
+// Returns null if the operating system cannot create a thread. Clients can cause this by opening many connections.
 std::unique_ptr<TTASKWRAPPER> create_task(TTASKFACTORY& factory) try {
     return factory.Create_Task();
 } catch (const errors::STORAGE_ERROR&) {
@@ -77,7 +77,7 @@ public:
 
     std::string Get_Name() const override { return "TaskPool::" + pool_->name; }
 
-    // All output goes to the console; the answer is empty.
+    // The output is written to the console, and the returned text is empty.
     std::string Process_Command(std::string_view command) override {
         const std::string request = krvu::sfutf8::utils::To_Upper(command);
         Lines lines;
@@ -126,7 +126,8 @@ private:
         }
     }
 
-    // Threads that run a job count, but are left alone: the pool judges them when they come back.
+    // Changes the size of the pool. Threads that are running a job are counted but not ended. When their job is done,
+    // `Return_Task` decides if they stay in the pool.
     void resize(std::int32_t size, Lines& lines) {
         lines.emplace_back(Line_Kind::I, title() + "SET_SIZE" + image(pool_->total) + " ->" + image(size));
         std::int64_t tasks = pool_->ready.Length() + pool_->running;
@@ -187,7 +188,7 @@ Task_Record Get_Task(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool) {
     {
         const Guard guard(pool->lock);
         if (!pool->ready.Is_Empty()) {
-            task.task = pool->ready.Remove_Last(); // its stack is the one most likely still in the caches
+            task.task = pool->ready.Remove_Last(); // the stack of this thread is most likely still in the caches
         } else if (pool->kind != Pool_Kind::PTSTATIC) {
             task.task = create_task(pool->factory);
         }
@@ -217,7 +218,7 @@ void Return_Task(Task_Record task) {
         const Guard guard(pool.lock);
         --pool.running;
         const bool stays = !pool.closing && (pool.kind == Pool_Kind::PTDYNAMICUNBOUNDED || pool.ready.Length() < pool.total);
-        if (!stays) return; // the record ends here, and its thread with it
+        if (!stays) return; // this destroys the record, which ends the thread
         pool.ready.Append(std::move(task.task));
         if (debuginfo::Is_On(trace)) lines.emplace_back(Line_Kind::D, pool.figures(" <-- OK."));
     }

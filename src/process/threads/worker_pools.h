@@ -1,11 +1,12 @@
-// Pools of threads that wait for jobs, so that short work gets a thread of its own without making one each time.
+// Pools of threads that wait for jobs. With them, a short job can run in its own thread without creating a new thread each
+// time.
 //
 //     workertask::Task_Record task = workertask::Get_Task(pool);
 //     if (!workertask::Is_Valid(task)) return refuse(request);
 //     workertask::Run_Job(std::move(task), std::make_unique<TSEND_JOB>(request));
 //
-// Any thread may use any pool. Each pool is also the run-time-information object "TaskPool::" with its name, which answers
-// "info" and "set_size N" with lines on the console.
+// Any thread can use any pool. Each pool also has a run-time-information object "TaskPool::NAME". It has the commands "info"
+// and "set_size N", and writes its output to the console.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +15,7 @@
 
 namespace workertask {
 
-// Work for one thread, which executes it once and then destroys it.
+// A job for a thread, which executes it once and then destroys it.
 class TJOB {
 public:
     virtual ~TJOB() = default;
@@ -24,16 +25,16 @@ public:
 class TTASKWRAPPER;
 class CREFCOUNTER_TASKPOOL;
 
-// A thread that a pool has handed out, or none. Its holder gives it a job or gives it back. A thread whose record is destroyed
-// ends, and its pool counts it as running for good.
+// A thread that was taken from a pool, or none. The owner of the record must give the thread a job or return it. If the record
+// is destroyed instead, the thread ends, but the pool continues to count it as running.
 struct Task_Record {
     std::unique_ptr<TTASKWRAPPER> task;
     std::shared_ptr<CREFCOUNTER_TASKPOOL> pool;
 };
 
-// --- what a pool's owner says about its threads
+// --- the interface with which the owner of a pool provides the threads
 
-// One thread of a pool. Destroying this object makes the thread end after the job that it may be running.
+// One thread of a pool. When this object is destroyed, the thread ends after its current job.
 class TTASKWRAPPER {
 public:
     explicit TTASKWRAPPER(std::int32_t stack_size);
@@ -41,8 +42,8 @@ public:
     TTASKWRAPPER(const TTASKWRAPPER&) = delete;
     TTASKWRAPPER& operator=(const TTASKWRAPPER&) = delete;
 
-    // Hands the waiting thread a job together with its own record, this object included: it belongs to the thread from then on
-    // and comes back through `Return_Task`. Without a job the thread ends.
+    // Gives the waiting thread a job and its own record, which owns this object. From then on, the thread owns the record and
+    // returns it with `Return_Task`. Without a job, the thread ends.
     virtual void Assign(Task_Record task, std::unique_ptr<TJOB> job) = 0;
 
 private:
@@ -52,49 +53,50 @@ private:
 class TTASKFACTORY {
 public:
     virtual ~TTASKFACTORY() = default;
-    // A thread that has started and waits for its first job.
+    // Returns a thread that is running and waits for its first job.
     virtual std::unique_ptr<TTASKWRAPPER> Create_Task() = 0;
     virtual std::int32_t Stack_Size() const = 0; // bytes for each thread
 };
 
 // --- pools
 
-// What a pool does when no thread is idle, and with a thread whose job is done.
+// What a pool does if a job needs a thread but none is idle, and what it does with a thread after its job.
 enum class Pool_Kind : std::uint8_t {
-    PTSTATIC,           // refuses; keeps it
-    PTDYNAMICBOUNDED,   // makes one; keeps as many idle ones as its size says
-    PTDYNAMICUNBOUNDED, // makes one; keeps it
+    PTSTATIC,           // refuses the job; keeps the thread
+    PTDYNAMICBOUNDED,   // creates a thread; keeps idle threads up to the size of the pool
+    PTDYNAMICUNBOUNDED, // creates a thread; keeps the thread
 };
 
-// Start of the unit: registers its debug category.
+// Called at the start of the program. Registers the debug category.
 void Initialize();
 
-// A pool without threads and of size 0. The factory must outlive it, and its run-time-information object keeps the pool for as
-// long as the process lives.
+// Creates a pool of size 0 without threads. The factory must exist longer than the pool. The run-time-information object keeps
+// the pool until the process ends.
 std::shared_ptr<CREFCOUNTER_TASKPOOL> Create_Pool(TTASKFACTORY& factory, Pool_Kind kind, std::string name);
 
-// Makes so many idle threads and raises the size by their number.
+// Creates `count` idle threads and increases the size of the pool by this number.
 void Add_Tasks(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool, std::int32_t count);
 
-// The idle threads end now, the others after their jobs.
+// Ends the idle threads now, and the others after their jobs.
 void Shutdown_Pool(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool);
 
-// An information line about a static pool.
+// Writes an information line about a static pool.
 void Pool_Initialized_Message(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool);
 
-// The stacks of all threads of all pools, in bytes.
+// The total size of the stacks of all threads in all pools, in bytes.
 std::int64_t Total_Memory();
 
 // --- jobs
 
-// No task when a static pool has none idle, or the system gives no thread; the pool then writes an error line.
+// Returns an empty record if a static pool has no idle thread, or if the operating system cannot create one. The pool then
+// writes an error line.
 Task_Record Get_Task(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool);
 inline bool Is_Valid(const Task_Record& task) { return task.task != nullptr; }
 
-// The job runs on the thread, which then goes back to its pool. PROGRAM_ERROR without a task.
+// Executes the job on the thread, which then returns to its pool. Throws PROGRAM_ERROR if the record is empty.
 void Run_Job(Task_Record task, std::unique_ptr<TJOB> job);
 
-// Gives a thread back, after its job or without one: the pool keeps it idle or lets it end. No task is ignored.
+// Returns a thread to its pool, after a job or without one. The pool keeps the thread or ends it. An empty record is ignored.
 void Return_Task(Task_Record task);
 
 } // namespace workertask
