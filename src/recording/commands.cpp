@@ -16,7 +16,8 @@ StartCommand wrong_count() { return {"Invalid number of parameters!"}; }
 StartCommand wrong_time() { return {"Datetime error (syntax: \"" + std::string(Command_Time_Picture) + "\")!"}; }
 
 std::optional<TTIME> time_of(std::string_view token) {
-    // Without its quotes a time would lose a digit at each end, and might still be read: as another one.
+    // The quotes are required. Without them, `substr` would remove a digit at each end, and the rest could still be a valid,
+    // but wrong time.
     if (token.size() <= 2 || !token.starts_with('"') || !token.ends_with('"')) return std::nullopt;
     try {
         return nrcalendar::Value(token.substr(1, token.size() - 2), Command_Time_Picture, nrcalendar::Local_Offset());

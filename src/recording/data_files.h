@@ -71,7 +71,7 @@ private:
 };
 
 struct CFILEELM {
-    TTIME file_time = 0.0; // the hour in its name
+    TTIME file_time = 0.0; // the hour in the name of the file
     std::string file_name;
 };
 
@@ -81,7 +81,7 @@ struct RecordedValue {
     bool continuous = true;            // false if the data end because the next file begins at another time
 };
 
-// Reads the files of a directory as one series.
+// Reads all files of a directory, one after the other, like one long file.
 class DataFileReader {
 public:
     // Returns false if the directory cannot be read completely, or if the name of one of this process's files contains no valid

@@ -21,7 +21,7 @@ namespace {
 void say_of_recording(const std::string& text) { cono::Put_Line(text, cono::Line_Kind::I); }
 
 struct Recorder {
-    synchro::TCRITICALSECTION lock{synchro::LockPlace::recorder}; // guards what follows
+    synchro::TCRITICALSECTION lock{synchro::LockPlace::recorder}; // protects the members below
     DataFileWriter file;                                          // open while a recording runs
     TTIME begin = 0.0;
     TTIME end = 0.0;

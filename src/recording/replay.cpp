@@ -40,7 +40,7 @@ struct TREPLAYPARAMS {
 };
 
 struct Control {
-    std::mutex lock; // guards what follows
+    std::mutex lock; // protects the members below
     std::condition_variable changed;
     platform::Thread thread;
     std::optional<TREPLAYPARAMS> run; // set until the thread has finished this replay
@@ -149,7 +149,7 @@ private:
 
     const TREPLAYPARAMS& parameters_;
     DataFileReader reader_;
-    TTIME begin_ = 0.0; // a data time
+    TTIME begin_ = 0.0; // a time in the recorded data
     TINTERVAL offset_ = 0.0;
     RecordedValue next_;
 };

@@ -48,7 +48,7 @@ std::string Process_Header();
 
 // The name of the exit code. It is empty for 0, and the number if the code has no name.
 std::string Error_Kind_Image(std::int32_t code);
-// "Error  4 (WD_ERROR)"; empty for 0.
+// "Error  4 (WD_ERROR)", or an empty text for 0.
 std::string Exit_Error_Text(std::int32_t code);
 // Writes this text as an error line.
 void Put_Exit_Error(std::int32_t code);

@@ -62,7 +62,7 @@ using Unbounded = TextSetting<std::string>;
 enum class TLANGUAGE : std::uint8_t { SK, CZ, EN, RU, KZ, RS };
 
 // --- the names of this process and the address of the kernel
-inline Bounded<32> Application_Name;          // each connect answer replaces it
+inline Bounded<32> Application_Name;          // each connect answer of the kernel replaces it
 inline Bounded<32> Application_Name_At_Start; // the name from the start arguments
 inline Bounded<80> Server_Name;               // empty for this computer
 inline Bounded<80> Second_Server_Name;

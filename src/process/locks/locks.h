@@ -162,7 +162,7 @@ void Reset_Event(TEVSEM& event);
 // the event as soon as this function returns.
 WaitResult Wait_Event(TEVSEM& event, std::int32_t timeout);
 
-// The destructor does it, too.
+// The destructor also does this.
 void Close_Event(TEVSEM& event);
 const EventHandle& Event_Handle(const TEVSEM& event);
 
@@ -195,7 +195,7 @@ bool Create_Named_Mutex(TMUTEX& mutex, std::string_view name, bool accept_existi
 void Wait_Mutex(TMUTEX& mutex);
 // Throws MUTEXSEMERROR if the thread does not hold the mutex.
 void Release_Mutex(TMUTEX& mutex);
-// The destructor does it, too.
+// The destructor also does this.
 void Close_Mutex(TMUTEX& mutex);
 
 // --- Resource watch ---

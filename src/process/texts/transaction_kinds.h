@@ -20,9 +20,9 @@ enum class Side : std::uint8_t { NONE, ORIGIN, REPLICATED };
 
 struct TTRANSKIND {
     std::string_view trace;
-    Side receiver;              // the side whose context receives the message; `NONE` for a first message
-    std::uint8_t closing_class; // 0: more messages can follow; 1: ends a transaction that is answered at once; 2: ends one with
-                                // a context
+    Side receiver; // the side whose context receives the message; `NONE` for a first message
+    // 0: more messages can follow; 1: ends a transaction that is answered immediately; 2: ends a transaction with a context.
+    std::uint8_t closing_class;
 };
 
 // Throws a range error for a kind above the last one.

@@ -1,4 +1,4 @@
-// The universal value: the one value type of the whole system.
+// The universal value. The whole system uses only this type for the values of its objects.
 //
 // The kind of a value determines the type of its payload. All kinds have the same header: status, limit state, alarm type,
 // object value type, user flags, two times and an id. Values can be copied, moved and compared. An array (`ARR`) or a record
