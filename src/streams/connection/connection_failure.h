@@ -1,4 +1,5 @@
-// The last handler of a job that sets up one connection. What a peer or a request brings about must not end the process.
+// For the last exception handler of a job that sets up one connection. An error that a peer or a request causes must not end
+// the process.
 #pragma once
 
 #include <string>
@@ -6,7 +7,8 @@
 
 namespace ipc {
 
-// Inside a handler: writes an error line about the connection. Exhausted memory alone is a crash, of the task with this name.
+// Call it inside the handler. It writes an error line about the connection. Only exhausted memory counts as a crash of the
+// task, which `task_name` names.
 void report_connection_failure(const std::string& connection, std::string_view task_name);
 
 } // namespace ipc

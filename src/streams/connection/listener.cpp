@@ -33,7 +33,7 @@ public:
     TTASKCONTEXT_ACCEPT(TSOCKET socket, dcsd_sockaccept::CDCSD_SOCKACCEPT& dispatcher)
         : Socket_(std::move(socket)), Dispatcher_(dispatcher) {}
 
-    // A socket that nobody has taken over is closed with the job.
+    // If nobody takes over the socket, it is closed when the job is destroyed.
     void Execute() override try {
         taskname::Set("IPC.SERVER.TTaskContext_Accept");
         Dispatcher_.DispatchSockAccept(Socket_);
@@ -57,7 +57,7 @@ std::optional<std::int32_t> TLISTENER::Start_Listener(std::int32_t port) {
     try {
         Listener_Task_ = {"listener", 64'000, [this] { ListenTcpIPClients_Tsk(); }};
     } catch (const errors::STORAGE_ERROR&) {
-        Listen_Socket_.Handle.close(); // the system has no thread left
+        Listen_Socket_.Handle.close(); // the system cannot create another thread
         return std::nullopt;
     }
     return bound;
@@ -67,7 +67,7 @@ void TLISTENER::Stop_Listener() {
     {
         const std::scoped_lock guard(lock_);
         Stop_ = true;
-        Listen_Socket_.Handle.close(); // ends the accept that waits
+        Listen_Socket_.Handle.close(); // ends the accept call that is waiting
     }
     stopping_.notify_all();
     if (Listener_Task_.joinable()) Listener_Task_.join();
@@ -116,7 +116,8 @@ void TLISTENER::accept_connections() {
 }
 
 void TLISTENER::hand_over(TSOCKET client) {
-    // Callers who say nothing would take them all, and with them the files, the log and the databases.
+    // Otherwise, callers that send nothing could use up all descriptors, and the process could open no files, logs or
+    // databases.
     const bool may_stay = !platform::descriptors_run_short(client.Handle.number());
     dico_commsock::Set_No_Delay(client, true);
     workertask::Task_Record task = may_stay ? workertask::Get_Task(taskpool_pools::Small_Stack()) : workertask::Task_Record();

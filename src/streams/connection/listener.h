@@ -1,11 +1,11 @@
-// A TCP port on which other processes of the system reach this one, on all addresses of the computer.
+// Listens on a TCP port, on all addresses of the computer, for connections from other processes of the system.
 //
-// The listener's thread only accepts. Each connection goes to a thread of the small pool, so that a caller who says nothing
-// holds up nobody, and whatever fails there ends that connection alone. The last quarter of the process's descriptors is not
-// for callers: a connection that reaches into it is closed at once.
+// The listener's thread only accepts. Each connection then gets a thread of the small pool. So a caller that sends nothing
+// delays nobody else, and an error ends only the connection where it occurs. The last quarter of the process's descriptors is
+// not for callers: a connection whose descriptor is in this quarter is closed at once.
 //
-// After three failed accepts in a row the socket is made anew, on the same port. When that fails ten times, the process ends
-// with code 1. A lack of descriptors is no such failure: callers can bring it about, and it passes when they go.
+// After three failed accepts in a row, the socket is created again, on the same port. If that fails ten times, the process ends
+// with code 1. A lack of descriptors does not count as a failure: callers can cause it, and it ends when they disconnect.
 #pragma once
 
 #include <chrono>
@@ -19,21 +19,21 @@
 
 namespace ipc::server {
 
-// Start of the unit: registers its debug category.
+// Called at start. Registers the unit's debug category.
 void Unit_Start();
 
 class TLISTENER {
 public:
-    // The dispatcher must outlive the connections that it gets. `pause` follows each failure.
+    // The dispatcher must live longer than the connections that it gets. The thread waits for `pause` after each failure.
     explicit TLISTENER(dcsd_sockaccept::CDCSD_SOCKACCEPT& dispatcher, std::chrono::milliseconds pause = std::chrono::seconds(1))
         : Dispatcher_(dispatcher), pause_(pause) {}
     ~TLISTENER() { Stop_Listener(); }
     TLISTENER(const TLISTENER&) = delete;
     TLISTENER& operator=(const TLISTENER&) = delete;
 
-    // Once. Gives the port, which the system chooses for 0; none when it cannot be had.
+    // Call it only once. Returns the port, which the system chooses for 0. Returns nothing when the listener cannot be started.
     std::optional<std::int32_t> Start_Listener(std::int32_t port);
-    // Closes the port and waits for the thread. Accepted connections go on.
+    // Closes the port and waits for the thread. Accepted connections continue.
     void Stop_Listener();
 
 private:
@@ -50,7 +50,7 @@ private:
     std::int32_t port_ = 0;
     platform::Thread Listener_Task_;
 
-    std::mutex lock_; // guards what follows; the listener's thread reads the socket without it, as nobody else replaces it
+    std::mutex lock_; // guards what follows; the listener's thread reads the socket without it, as no other thread replaces it
     std::condition_variable stopping_;
     commsocket::TSOCKET Listen_Socket_;
     bool Stop_ = false;

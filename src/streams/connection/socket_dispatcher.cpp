@@ -14,7 +14,7 @@ using dico_serviceid::TSERVICEID;
 
 namespace {
 
-// The place is part of the line as all processes of the system write it.
+// `place` is a fixed number in the text: all processes of the system write these lines in the same form.
 void report(int place, const std::string& text, const commsocket::TSOCKET& socket) {
     cono::Put_Line("dcsd_sockaccept_imp:" + number::decimal(place) + " (DCSD_SockAccept_Imp.DispatchSockAccept):: " + text +
                        " [" + commsocket::Peer_Address_Image(socket) + "]",

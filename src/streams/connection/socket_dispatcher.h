@@ -1,4 +1,4 @@
-// The first step of every accepted connection: its peer names a service, and the acceptor of that service gets the socket.
+// The first step of every accepted connection: the peer names a service, and the acceptor of that service gets the socket.
 //
 //     connecting side -> accepting side   service:16 bytes        before anything else, in the clear
 #pragma once
@@ -14,11 +14,12 @@ namespace dcsd_sockaccept_imp {
 
 class CDCSD_SOCKACCEPT_IMP final : public dcsd_sockaccept::CDCSD_SOCKACCEPT {
 public:
-    // At any time. The acceptor must outlive the dispatcher; of two for one service the later one counts.
+    // Can be called at any time. The acceptor must live longer than the dispatcher. If a service is registered twice, the later
+    // acceptor is used.
     void Register(const dico_serviceid::TSERVICEID& service, dcsd_sockaccept::CDCSD_SOCKACCEPT& acceptor);
 
-    // Waits for the peer, so each connection needs a thread of its own. A peer that goes, or names a service that nobody
-    // offers, gets error lines and a closed socket.
+    // Waits for the peer, so each connection needs its own thread. If the peer disconnects, or names a service that nobody
+    // offers, error lines are written and the socket is closed.
     void DispatchSockAccept(const commsocket::TSOCKET& socket) override;
 
 private:

@@ -58,7 +58,7 @@ void push_tls(Stream_Chain& chain, const TTLSPARAMS& tls) {
     chain.Set_Description(chain.Description() + "|TLS");
 }
 
-// What both sides have agreed on, from the transport up.
+// Puts the filters on the chain on which both sides have agreed, in the order from the transport up.
 void push_filters(Stream_Chain& chain, TTLSROLE role, const TTLSPARAMS& tls, bool compression) {
     if (tls.Level != TTLSLEVEL::TLSL_NONE) {
         push_tls(chain, tls);
@@ -80,7 +80,7 @@ TTLSPARAMS accept_tls(Stream_Chain& chain) {
     return params;
 }
 
-// The accepting side's half up to the service that is wanted.
+// The accepting side's part of the header. Returns the service that the peer wants.
 TSERVICEID accept(Stream_Chain& chain, std::string_view own_description) {
     write_description(chain, own_description);
     bool tls = false;
@@ -90,7 +90,7 @@ TSERVICEID accept(Stream_Chain& chain, std::string_view own_description) {
         read_description(chain, reader);
         tls = reader.Read_I8() != 0;
         compression = reader.Read_I8() != 0;
-    } // what it has read too much goes to the filters
+    } // the reader gives back what it has read too much, for the filters
     push_filters(chain, TTLSROLE::TLS_SERVER_ACCEPT, tls ? accept_tls(chain) : TTLSPARAMS{}, compression);
 
     TSERVICEID service{};
@@ -137,7 +137,7 @@ void CDCSD_STREAM_IMP::Dispatch_Stream(std::unique_ptr<Stream_Chain> chain) try 
                        cono::Line_Kind::I);
     }
 } catch (const errors::END_ERROR&) {
-    // The peer has gone, or what it wants has been refused.
+    // The peer has disconnected, or its request has been refused.
 }
 
 CDCSD_STREAM_IMP& Process_Dispatcher() {

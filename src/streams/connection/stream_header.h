@@ -1,4 +1,4 @@
-// The header of every stream: who talks to whom, which filters both sides put on the connection, and which service is wanted.
+// The header of every stream: both sides describe themselves and agree on the filters, and the connecting side names a service.
 //
 //     accepting side -> connecting side   description 0           a text of at most 256 bytes
 //     connecting     -> accepting         description 0
@@ -28,24 +28,25 @@ struct Request {
     const dico_serviceid::TSERVICEID& service;
 };
 
-// The connecting side's half; the service's identifier is written, but not flushed. END_ERROR when the peer goes away or the
-// two do not agree; the latter has then been reported.
+// The connecting side's part. The service's identifier is written, but not flushed. Throws END_ERROR when the peer disconnects
+// or the two sides do not agree. Only a disagreement is reported.
 void connect(t3streamchain::Stream_Chain& chain, const Request& request);
 
 } // namespace stream_header
 
 namespace dcsd_stream_imp {
 
-// Runs the accepting side's half and hands each connection to the receiver of its service.
+// Runs the accepting side's part and passes each connection to the receiver of its service.
 class CDCSD_STREAM_IMP final : public dcsd_stream::CDCSD_STREAM {
 public:
-    // At start, before the first connection. The receiver must outlive the dispatcher. A second one for the same service is a
-    // PROGRAM_ERROR.
+    // Call it at start, before the first connection. The receiver must live longer than the dispatcher. A second receiver for
+    // the same service throws PROGRAM_ERROR.
     void Register(const dico_serviceid::TSERVICEID& service, dcsd_stream::CDCSD_STREAM& receiver);
-    // What this side tells of itself: nothing at first.
+    // The description that this side sends to its peers. It is empty at first.
     void Set_Description(std::string text) { description_ = std::move(text); }
 
-    // On the thread that accepted the connection, several at once. A connection that ends meanwhile is dropped without a word.
+    // Runs on the thread that accepted the connection, and on several threads at the same time. If the peer disconnects during
+    // the header, the connection is dropped without a message.
     void Dispatch_Stream(std::unique_ptr<t3streamchain::Stream_Chain> chain) override;
 
 private:
@@ -59,7 +60,7 @@ private:
     std::vector<Resolver> resolvers_;
 };
 
-// The one behind the listeners of this process.
+// The dispatcher that the listeners of this process use.
 CDCSD_STREAM_IMP& Process_Dispatcher();
 
 } // namespace dcsd_stream_imp

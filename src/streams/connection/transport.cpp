@@ -26,7 +26,7 @@ Chain open_tcpip(const KernelAddress& address) {
     const std::string_view host = address.host1.empty() ? Local_Address : std::string_view(address.host1);
     commsocket::TSOCKET socket;
     if (!dico_commsock::OpenAndConnectSocket(host, socket, address.port)) return nullptr;
-    Chain chain = tcpip_streams::make_chain(socket); // from here on it closes the socket
+    Chain chain = tcpip_streams::make_chain(socket); // from here on, the chain closes the socket
     dico_commsock::Set_No_Delay(socket, true);
     return dico_commsock::Send_All(socket, dico_serviceid::SOCKET_T3_SINGLE) ? std::move(chain) : nullptr;
 }
@@ -45,7 +45,7 @@ Chain open_dual(const KernelAddress& address) {
                                                              b.host + ":" + number::decimal(b.port) + "}");
 }
 
-// Ends the connection to a kernel that is silent for too long.
+// Ends the connection to a kernel that does not answer within the time limit.
 class Patience {
 public:
     Patience(const t3streamchain::Stream_Chain& chain, std::chrono::seconds limit) : watch_(std::make_shared<Watch>(&chain)) {
@@ -55,7 +55,7 @@ public:
     Patience(const Patience&) = delete;
     Patience& operator=(const Patience&) = delete;
 
-    // Stops the watch, after which the chain may go.
+    // Stops the watch. After that, the chain may be destroyed. Returns true if the time limit has ended the connection.
     bool has_ended() {
         const std::scoped_lock guard(watch_->lock);
         watch_->chain = nullptr;
@@ -96,7 +96,7 @@ private:
     const std::shared_ptr<Watch> watch_;
 };
 
-// The kernel's protocol version, for this process's own.
+// Sends this process's protocol version and returns the kernel's.
 std::uint32_t exchange_versions(t3streamchain::Stream_Chain& chain, std::uint32_t own) {
     t3dataoutputstream_le::Write_U32(chain.Top().output, own);
     chain.Top().output.Flush();
@@ -131,7 +131,7 @@ KernelConnection connect_to_kernel(const KernelAddress& address, bool compressio
                    cono::Line_Kind::I);
     return {TCONNECTRESULT::CRINCOMPATIBLEVERSION, nullptr};
 } catch (const errors::END_ERROR&) {
-    return {}; // the kernel has gone, or the two could not agree
+    return {}; // the kernel has disconnected, or the two sides could not agree
 }
 
 } // namespace ipc

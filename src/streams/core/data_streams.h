@@ -1,5 +1,5 @@
-// Exact numbers of bytes, and small values, on the byte streams between processes. Values are little-endian at their own width
-// and follow each other without a gap; a text is its length (U32) and its bytes.
+// Reads and writes exact numbers of bytes, and small values, on the byte streams between processes. Values are little-endian
+// and follow each other without a gap. A text is its length (U32) and then its bytes.
 #pragma once
 
 #include <array>
@@ -16,8 +16,8 @@
 
 namespace t3datainputstream {
 
-// Reads from a stream as long as it lives, and then gives back what it has fetched and not used. The next reader of the stream,
-// and a filter put on it, must come after that.
+// Reads values from a stream. The destructor gives the bytes that it has fetched but not used back to the stream. Only then may
+// another reader of the stream be created, or a filter be put on the stream.
 class TDATAINPUTSTREAM {
 public:
     explicit TDATAINPUTSTREAM(t3inputstream::CT3INPUTSTREAM& stream) : stream_(stream) {}
@@ -25,11 +25,11 @@ public:
     TDATAINPUTSTREAM(const TDATAINPUTSTREAM&) = delete;
     TDATAINPUTSTREAM& operator=(const TDATAINPUTSTREAM&) = delete;
 
-    // END_ERROR when the stream fails or ends first; `Last_Error` then tells why.
+    // Throws END_ERROR when the stream fails or ends before the buffer is full. `Last_Error` then returns the reason.
     void Read_Exact(std::span<std::uint8_t> buffer) {
         if (!fill(buffer)) raise_end();
     }
-    // At least one byte and at most `count`, where they are: valid until the next read.
+    // Returns a view of the next bytes: at least one, and at most `count`. The view is valid until the next read.
     std::span<const std::uint8_t> Read_View(std::size_t count);
 
     std::uint8_t Read_U8() { return read<std::uint8_t>(); }
@@ -43,14 +43,14 @@ public:
     float Read_F32() { return read<float>(); }
     double Read_F64() { return read<double>(); }
 
-    // False when the stream fails or ends first. `Last_Error` is null at its end.
+    // Returns false when the stream fails or ends before the buffer is full. If it has ended, `Last_Error` is null.
     bool fill(std::span<std::uint8_t> buffer) {
         if (buffer.size() > rest_.Data.size()) return fill_from_stream(buffer);
         take(buffer);
         return true;
     }
 
-    // Hands over why the last read has failed.
+    // Returns the reason why the last read has failed. The caller becomes its owner.
     std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> Last_Error() { return std::move(rest_.Error); }
 
 private:
@@ -82,7 +82,7 @@ namespace t3dataoutputstream_le {
 
 using t3outputstream::CT3OUTPUTSTREAM;
 
-// Each is one write; nothing is flushed.
+// Each function makes one write, and does not flush.
 inline void Write_U8(CT3OUTPUTSTREAM& stream, std::uint8_t value) { stream.Write(root_stream::to_bytes(value)); }
 inline void Write_U16(CT3OUTPUTSTREAM& stream, std::uint16_t value) { stream.Write(root_stream::to_bytes(value)); }
 inline void Write_U32(CT3OUTPUTSTREAM& stream, std::uint32_t value) { stream.Write(root_stream::to_bytes(value)); }

@@ -1,5 +1,5 @@
-// The reading halves of the filters between a connection's transport and its protocol. What they read, their partners write:
-// see foundation/streams/scrambler.h for the scrambled form, foundation/streams/compressor.h for the compressed one.
+// The reading side of the filters between a connection's transport and its protocol. The writing side is in
+// foundation/streams/: scrambler.h describes the scrambled form, compressor.h the compressed form.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@
 
 namespace t3inputstream_krvcr {
 
-// Works in the buffer of the stream below.
+// Reverses the scrambling, in the buffer of the stream below.
 class CT3INPUTSTREAM_KRVCR final : public t3inputstream::CT3INPUTSTREAM {
 public:
     explicit CT3INPUTSTREAM_KRVCR(t3inputstream::CT3INPUTSTREAM& source) : source_(source) {}
@@ -30,7 +30,8 @@ private:
 
 namespace t3inputstream_blzpack {
 
-// Its end is always a failure: writers never say that no block follows. So is a block that no writer makes.
+// Unpacks compressed blocks. Writers send no end mark, so the end of the stream below is always an error. A block that no
+// writer creates is an error, too.
 class CT3INPUTSTREAM_BLZPACK final : public t3inputstream::CT3INPUTSTREAM {
 public:
     explicit CT3INPUTSTREAM_BLZPACK(t3inputstream::CT3INPUTSTREAM& source) : source_(source) {}
@@ -51,7 +52,7 @@ private:
 
 namespace t3streamchain {
 
-// Put a pair of filters on top of the chain.
+// These functions put a pair of filters on top of the chain.
 void push_scrambler(Stream_Chain& chain);
 void push_compressor(Stream_Chain& chain);
 

@@ -1,7 +1,7 @@
-// A queue of bytes inside the process: any thread appends whole records, one thread reads them.
+// A queue of bytes inside the process: any thread appends whole records, and one thread reads them.
 //
-// Reads wait for the next record; there is no end, so the records themselves must say when the reader is to stop. What a read
-// has given stays valid while others append.
+// A read waits for the next record. The queue has no end, so the records themselves must tell the reader when to stop. The
+// bytes that a read has returned stay valid while other threads append.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ namespace t3inputstream_mem {
 
 class CT3INPUTSTREAM_MEM final : public t3inputstream::CT3INPUTSTREAM {
 public:
-    // The place is that of the queue's lock in the lock order.
+    // `place` is the position of the queue's lock in the lock order.
     explicit CT3INPUTSTREAM_MEM(synchro::LockPlace place = synchro::LockPlace::none) { itsignal::Create(signal_, place); }
 
     // Appends all bytes, or none when memory runs out, and wakes the reader.

@@ -1,4 +1,4 @@
-// The older root of byte sources: of its operations only the name is left.
+// The base class of the older byte sources. It only has the name of the source.
 #pragma once
 
 #include <string>

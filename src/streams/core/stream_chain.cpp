@@ -14,7 +14,7 @@ Stream& existing(const std::vector<std::unique_ptr<Stream>>& streams, std::size_
     return *streams[index];
 }
 
-// Filters go before what they stand on.
+// Destroys the top filter first, because each filter uses the stream below it.
 template <class Stream>
 void destroy(std::vector<std::unique_ptr<Stream>>& streams) {
     while (!streams.empty()) streams.pop_back();

@@ -1,4 +1,5 @@
-// Where new connections go: the dispatcher that runs the stream header, and the services that it hands them on to.
+// The interface of everything that takes over new connections: the dispatcher that runs the stream header, and the services to
+// which it passes the connections.
 #pragma once
 
 #include <memory>

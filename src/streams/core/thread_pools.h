@@ -1,5 +1,5 @@
-// The two pools of threads on which all connections work. They grow with the jobs that run at the same time and keep their
-// threads.
+// The two pools of threads on which all connections work. A pool grows with the number of jobs that run at the same time, and
+// keeps its threads.
 #pragma once
 
 #include <memory>
@@ -10,14 +10,14 @@ namespace taskpool_pools {
 
 using Pool = std::shared_ptr<workertask::CREFCOUNTER_TASKPOOL>;
 
-// Makes the pools at the first call. Not for several threads at once.
+// The first call creates the pools. Only one thread at a time may call it.
 void Create_Pools();
 
-// Their idle threads end now, the others after their jobs; `Create_Pools` makes new pools.
+// Ends the idle threads now, and the others after their jobs. `Create_Pools` then creates new pools.
 void Free_Pools();
 
-// None before `Create_Pools`. The big stack is for the job that decodes the kernel's messages, the small one for all others:
-// sending, remote consoles, the channels of the dual stream, accepted connections.
+// Null before `Create_Pools`. The pool with the big stack is for the job that decodes the kernel's messages. The pool with the
+// small stack is for all other jobs: sending, remote consoles, the channels of the dual stream, accepted connections.
 Pool Small_Stack();
 Pool Big_Stack();
 

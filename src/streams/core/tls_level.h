@@ -7,7 +7,7 @@
 
 namespace tls_params {
 
-// Not at all; without a check of the peer's certificate; with it.
+// No TLS; TLS without a check of the peer's certificate; TLS with this check.
 ENUMERATION(TTLSLEVEL, std::uint8_t, TLSL_NONE, TLSL_TLSNOPEERAUTH, TLSL_TLSPEERAUTH)
 
 } // namespace tls_params

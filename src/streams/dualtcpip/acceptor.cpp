@@ -15,7 +15,7 @@ namespace t3iostream_dualtcpip {
 
 using commsocket::TSOCKET;
 
-// The streams that have not closed, by their keys.
+// The streams that are not closed yet, by their keys.
 class CDCSR_SOCKACCEPT_T3DUAL::Registry {
 public:
     AttachKey Register(std::weak_ptr<TSTREAM> stream) {
@@ -41,7 +41,7 @@ private:
         std::uint32_t counter;
     };
 
-    std::mutex lock_; // a leaf; guards what follows
+    std::mutex lock_; // a leaf in the lock order; guards what follows
     fastset::FASTSET<Entry, std::uint32_t, "T3IOSTREAM_DUALTCPIP.PKGDUALTCPIPCONN"> streams_{1};
     std::uint32_t key_counter_ = 0;
 };
@@ -61,7 +61,7 @@ struct CDCSR_SOCKACCEPT_T3DUAL::Greeting {
         return read(stage);
     }
 
-    // Each of the three has two values.
+    // Each of the three fields has two valid values.
     template <class Field>
     bool read(Field& field) const {
         const std::optional<std::uint8_t> byte = handshake.receive_byte();
@@ -100,7 +100,7 @@ bool CDCSR_SOCKACCEPT_T3DUAL::register_stream(const Greeting& greeting) {
         greeting.handshake.send_key({});
         return false;
     }
-    // From here on the end of the chain closes the stream.
+    // From here on, the destructor of the chain closes the stream.
     auto chain = std::make_unique<t3streamchain::Stream_Chain>(std::make_unique<CT3INPUTSTREAM_DTCPIP>(stream),
                                                                std::make_unique<CT3OUTPUTSTREAM_DTCPIP>(stream),
                                                                "DUAL TCP/IP " + image(greeting.channel));
@@ -121,7 +121,7 @@ bool CDCSR_SOCKACCEPT_T3DUAL::attach(const Greeting& greeting) {
     if (!key) return false;
     const std::shared_ptr<TSTREAM> stream = registry_->find(*key);
     const bool is_welcome = stream && !stream->is_over();
-    // The answer goes before the first frame. A stream that closes in between closes the socket.
+    // The answer must be sent before the first frame. If the stream closes in between, `Attach_Channel` closes the socket.
     if (!greeting.handshake.send_byte(is_welcome ? 1 : 0) || !is_welcome) return false;
     greeting.attach_to(*stream);
     return true;

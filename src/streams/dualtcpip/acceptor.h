@@ -9,11 +9,12 @@
 
 namespace t3iostream_dualtcpip {
 
-// The first channel of a stream makes a chain, "DUAL TCP/IP CHANNEL_A", which goes to the dispatcher on the calling thread.
-// Every later connection joins the stream that its key names, or is closed. A peer that says nothing holds the thread for a
-// minute.
+// The first channel of a stream creates a chain, "DUAL TCP/IP CHANNEL_A", which goes to the dispatcher on the calling thread.
+// Every later connection sends a key and joins the stream with this key. If there is no such stream, the connection is closed.
+// A peer that sends nothing blocks the thread for a minute.
 //
-// The dispatcher must outlive the acceptor; streams may, and then get no new connections.
+// The dispatcher must live longer than the acceptor. Streams may live longer than the acceptor, but then get no new
+// connections.
 class CDCSR_SOCKACCEPT_T3DUAL final : public dcsd_sockaccept::CDCSD_SOCKACCEPT {
 public:
     explicit CDCSR_SOCKACCEPT_T3DUAL(dcsd_stream::CDCSD_STREAM& dispatcher, const Times& times = {});
@@ -23,7 +24,7 @@ private:
     class Registry;
     struct Greeting;
 
-    // False: the socket is still the caller's.
+    // Both functions return false when they have not taken over the socket.
     bool register_stream(const Greeting& greeting);
     bool attach(const Greeting& greeting);
 

@@ -66,9 +66,9 @@ public:
     }
 
 private:
-    // True when the peer has closed its side in order.
+    // Returns true when the peer has closed its side normally.
     bool receive_frames(const TSOCKET& socket) {
-        Bytes buffer(4'096); // grows for a peer that sends much
+        Bytes buffer(4'096); // grows for a peer that sends a lot of data
         std::vector<Frame> frames;
         for (std::size_t kept = 0;;) {
             const commsocket::TTRANSFER got = commsocket::Receive(socket, std::span(buffer).subspan(kept));
@@ -95,7 +95,7 @@ private:
     const TCHANNELID channel_;
 };
 
-// All of them, or none.
+// Returns the wanted number of threads, or none if there are not enough.
 std::vector<workertask::Task_Record> get_tasks(std::size_t count) {
     const taskpool_pools::Pool pool = taskpool_pools::Small_Stack();
     std::vector<workertask::Task_Record> tasks;
@@ -106,7 +106,7 @@ std::vector<workertask::Task_Record> get_tasks(std::size_t count) {
             tasks.push_back(std::move(task));
         }
     } catch (const errors::STORAGE_ERROR&) {
-        // The system has no more threads.
+        // The system cannot create more threads.
     }
     if (tasks.size() == count) return tasks;
     for (workertask::Task_Record& task : tasks) workertask::Return_Task(std::move(task));

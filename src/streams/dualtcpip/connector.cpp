@@ -23,7 +23,7 @@ class Attempt {
 public:
     Attempt(TSTREAM& stream, TCHANNELID channel) : stream_(stream), channel_(channel) {}
 
-    // The socket, whose session has begun.
+    // Returns the connected socket, whose session has begun.
     std::optional<TSOCKET> run(const ChannelAddress& address) {
         if (connect(address) && introduce() && join()) {
             stream_.begin_session(channel_, socket_);
@@ -79,7 +79,7 @@ private:
             return false;
         }
         const std::optional<std::uint8_t> answer = handshake.receive_byte();
-        if (answer == 0) { // the peer has the stream no more
+        if (answer == 0) { // the peer no longer has this stream
             stream_.end_input();
             stream_.Disconnect_Stream();
         }

@@ -14,14 +14,14 @@ struct ChannelAddress {
     std::int32_t port = 0;
 };
 
-// The pair of streams, or why there is none: "Not enough resources." or "No channel connected."
+// The pair of streams, or the error: "Not enough resources." or "No channel connected."
 struct Started {
     std::unique_ptr<CT3INPUTSTREAM_DTCPIP> input{};
     std::unique_ptr<CT3OUTPUTSTREAM_DTCPIP> output{};
     std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> error{};
 };
 
-// Waits until one channel has connected, or both have failed once. As long as the stream lasts, a channel without a connection
+// Waits until one channel has connected, or both have failed once. Until the stream is closed, a channel without a connection
 // tries again. Both sides write on the preferred channel while it works.
 Started Start(const ChannelAddress& a, const ChannelAddress& b, TCHANNELID preferred, const Times& times = {});
 

@@ -113,7 +113,7 @@ std::shared_ptr<rti::CDMRTIPROCESS> make_statistics_object(std::weak_ptr<TSTREAM
 
 // --- faults on purpose
 
-// Each call is one second.
+// `Execute` is called once a second.
 class TDebug_Task final : public periodic_actions::CPACTION {
 public:
     explicit TDebug_Task(std::shared_ptr<TSTREAM> stream) : stream_(std::move(stream)) {}
@@ -128,9 +128,9 @@ public:
     }
 
 private:
-    static constexpr int pause = 5; // before each fault
+    static constexpr int pause = 5; // in seconds, before each fault
 
-    // These two give the seconds until the next step.
+    // Both functions return the seconds until the next step.
     int next_fault() {
         const TCHANNELID channel = Random_Bit() ? TCHANNELID::CHANNEL_B : TCHANNELID::CHANNEL_A;
         if (!stream_->Channels_Up()[channel]) return pause;
@@ -160,7 +160,7 @@ private:
     const std::shared_ptr<TSTREAM> stream_;
     int seconds_left_ = pause;
     std::optional<TCHANNELID> stalled_;
-    bool survives_ = false; // the stalled channel's connection
+    bool survives_ = false; // whether the connection of the stalled channel survives
 };
 
 void start_debug_task(const std::shared_ptr<TSTREAM>& stream) {

@@ -1,6 +1,6 @@
 // One byte stream over two TCP connections, usually on two networks: nothing is lost as long as one of them works.
 //
-// `connector.h` and `acceptor.h` make the pair. To the chain above it is a transport like any other.
+// `connector.h` and `acceptor.h` create the pair of streams. A chain uses the pair like any other transport.
 #pragma once
 
 #include <cstddef>
@@ -18,20 +18,20 @@ namespace t3iostream_dualtcpip {
 
 class TSTREAM;
 
-// Each read gives one payload, as the peer has flushed it. The end is an error without a text, for every later read too; the
-// read that meets it closes the whole stream.
+// Each read returns one payload, as the peer has flushed it. At the end of the stream, this read and all later ones return an
+// error without a text. The first of these reads closes the whole stream.
 class CT3INPUTSTREAM_DTCPIP final : public t3inputstream::CT3ABORTABLEINPUTSTREAM {
 public:
     explicit CT3INPUTSTREAM_DTCPIP(std::shared_ptr<TSTREAM> stream);
     ~CT3INPUTSTREAM_DTCPIP() override;
 
     void Close() override;
-    // What has arrived before can still be read.
+    // Data that has arrived before can still be read.
     void Abort() override;
 
-    // A silent channel is up until its connection is given up.
+    // A silent channel counts as up until its connection is given up.
     PerChannel<bool> Channels_Up() const;
-    // The peer's dotted address on the accepting side, else empty.
+    // Returns the peer's dotted address on the accepting side, and an empty text on the connecting side.
     std::string Channel_Peer(TCHANNELID channel) const;
 
 private:
@@ -41,7 +41,7 @@ private:
     Bytes payload_;
 };
 
-// Never waits: what the peer has not acknowledged is kept, without a limit.
+// Never waits: data that the peer has not acknowledged is kept in memory, without a limit.
 class CT3OUTPUTSTREAM_DTCPIP final : public t3outputstream::CT3OUTPUTSTREAM {
 public:
     explicit CT3OUTPUTSTREAM_DTCPIP(std::shared_ptr<TSTREAM> stream);
@@ -51,8 +51,8 @@ public:
     void Flush() override;
     bool Takes_At_Once(std::size_t) const override { return true; }
     t3outputstream::Held Bytes_Held() const override;
-    // Both flush, and close the whole stream in order. What the peer sends until it sees that can be read; later writes are
-    // dropped.
+    // Both functions flush, and close the whole stream normally. Data that the peer sends before it sees the end can still be
+    // read. Later writes are dropped.
     void Close() override;
     void Release() override { Close(); }
 

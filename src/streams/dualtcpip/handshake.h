@@ -24,11 +24,11 @@ ENUMERATION(TPREFERENCE, std::uint8_t, ISPREF, ISNOTPREF)
 enum class TSTAGE : std::uint8_t { psRegister, psAttach };
 
 struct AttachKey {
-    std::uint32_t low = 0;  // the stream's place among those of the acceptor, from 1
-    std::uint32_t high = 0; // tells it from earlier streams in that place
+    std::uint32_t low = 0;  // the stream's index in the acceptor's table, from 1
+    std::uint32_t high = 0; // distinguishes the stream from earlier ones with this index
 };
 
-// One side of a handshake. What it receives must have come within the limit, which runs from its making.
+// One side of a handshake. It must receive everything within the time limit, which begins with the construction of this object.
 class Handshake {
 public:
     Handshake(const commsocket::TSOCKET& socket, std::chrono::milliseconds limit)

@@ -17,17 +17,20 @@ using enum TCHANNELSTATE;
 
 namespace {
 
-// Waking the send job costs more than sending a small payload. Large ones it sends while the writer makes the next.
+// Waking the send job costs more than sending a small payload directly. The send job sends large payloads, while the writer
+// creates the next one.
 constexpr std::size_t largest_sent_at_once = 8'192;
-// So much the send job gathers for one call of the socket, and at most one payload more.
+// The send job collects this many bytes for one call of the socket. The last payload may go beyond this limit.
 constexpr std::size_t batch_size = 65'536;
 
-// The peer may send faster than the reader reads, and has no other limit. While so much waits for the reader, the channel that
-// has brought it is not read; and not before half of it has gone, as each stop costs a wake-up.
+// The peer may send faster than the reader reads, and nothing else limits it. While this much data waits for the reader, the
+// channel that has brought it is not read. Reading continues when half of the data is gone, and not earlier, because each stop
+// costs a wake-up.
 constexpr std::size_t most_input = 1 << 20;
-// A peer that sends more after the reader has gone does not close its side: the network does not hold so much.
+// After the reader has gone, data that is still in the network can arrive, but never this much. So a peer that sends more is
+// not about to close its side.
 constexpr std::size_t most_without_a_reader = 32 << 20;
-// A payload may have a single byte.
+// Adds the overhead of each payload, because a payload may have only a single byte.
 std::size_t size_in_memory(const Bytes& payload) { return payload.size() + 64; }
 
 } // namespace
@@ -38,7 +41,7 @@ public:
     Later(const Later&) = delete;
     Later& operator=(const Later&) = delete;
     ~Later() {
-        // Without reports: the send job may have closed the socket meanwhile.
+        // Failures are not reported here: the send job may have closed the socket meanwhile.
         for (const platform::Socket& socket : to_shut_down) socket.shutdown(platform::ShutdownMode::SH_BOTH);
         if (!switch_line.empty()) trace(switch_line);
     }
@@ -82,7 +85,7 @@ void TSTREAM::put(std::span<const std::uint8_t> bytes) {
     channel.to_send.set();
 }
 
-// What the socket does not take is left to the send job, which also meets and reports a failure.
+// The send job sends what the socket does not accept here. It also detects and reports a failure.
 void TSTREAM::send_at_once(TCHANNELID id, Guard& guard) {
     TCHANNEL& channel = channels_[id];
     const Clock::time_point now = Clock::now();
@@ -93,7 +96,7 @@ void TSTREAM::send_at_once(TCHANNELID id, Guard& guard) {
     frame.reserve(largest_frame - largest_payload + payload.size());
     append_frame(frame, {last_delivered_, sequence, payload});
     channel.last_sent = now;
-    channel.sender = Sender::writer; // the session does not end meanwhile
+    channel.sender = Sender::writer; // so the session cannot end meanwhile
 
     guard.unlock();
     const std::size_t taken = channel.socket.Handle.send_at_once(frame).count;
@@ -130,7 +133,7 @@ bool TSTREAM::next_frames(TCHANNELID id, Bytes& buffer) {
     }
 }
 
-// Payloads are copied behind the lock, which is not taken again.
+// Releases the lock before it copies the payloads, and does not take it again.
 void TSTREAM::fill(TCHANNELID id, Bytes& buffer, Guard& guard) {
     Bytes& rest = channels_[id].rest;
     buffer.assign(rest.begin(), rest.end());
@@ -201,7 +204,7 @@ void TSTREAM::received(TCHANNELID id, std::span<const Frame> frames) {
         last_delivered_ = frames[i].sequence;
     }
     const bool wake = reader_may_wait && !input_.empty();
-    // The other channel goes on: it has the acknowledgements and the signs of life.
+    // The other channel is still read: it transfers the acknowledgements and the keep-alive frames.
     const bool is_ahead = input_size_ > std::max(size_before, room_);
     const bool is_useless = nobody_reads_ && input_size_ > room_;
     guard.unlock();
@@ -210,7 +213,8 @@ void TSTREAM::received(TCHANNELID id, std::span<const Frame> frames) {
     if (is_ahead) hold_back(id);
 }
 
-// Also on a connection that is lost meanwhile: what it has brought can still be read, and the next one waits for its end.
+// Waits even if the connection is lost meanwhile: the data that it has brought can still be read, and the next connection waits
+// until this one has ended.
 void TSTREAM::hold_back(TCHANNELID id) {
     Guard guard(lock_);
     TCHANNEL& channel = channels_[id];
@@ -317,13 +321,13 @@ void TSTREAM::Attach_Channel(const TSOCKET& socket, TCHANNELID id, bool is_prefe
         channels_[id].peer = std::move(peer);
         if (is_preferred) preferred_ = id;
         std::swap(channels_[id].attached, unused);
-        break_connection(id, later); // the peer has given it up, whether or not this side has noticed
+        break_connection(id, later); // the peer has given up the earlier connection, even if this side has not noticed
         changed_.notify_all();
     }
     if (unused) unused->Handle.close();
 }
 
-// A socket that came before the stream closed is still served: last words may wait for it.
+// If a socket was attached before the stream closed, it is still used: the last data may be waiting for it.
 std::optional<TSOCKET> TSTREAM::begin_attached_session(TCHANNELID id) {
     Later later;
     Guard guard(lock_);
@@ -374,7 +378,7 @@ void TSTREAM::connection_ended(TCHANNELID id) {
     if (!is_up(channels_[id].state)) throw INTERNAL_ERROR_DSTREAM_DUALTCPIP("a channel ends that is not up");
     channels_[id].state = CHSDISCONNECTED;
     if (is_up(channels_[other(id)].state)) {
-        // In a closing stream the other channel has said its end already, and this one sends what is left.
+        // In a closing stream, the other channel has already announced its end, and this channel sends the remaining data.
         if (write_channel_ == id && !closing_) Switch_Write_Channel(other(id), "disconnected", later);
     } else if (!channels_.a.attached && !channels_.b.attached) {
         put_end();
@@ -455,7 +459,7 @@ bool TSTREAM::watch() {
     Watched watched{{}, {}, write_channel_, preferred_, closing_};
     for (const TCHANNELID id : both_channels) {
         watched.state[id] = channels_[id].state;
-        // A peer that is held back can say nothing.
+        // While a channel is held back, nothing is read from it, so its peer does not count as silent.
         const Clock::time_point heard = channels_[id].is_held_back ? now : channels_[id].last_received;
         watched.silence[id] = std::chrono::floor<milliseconds>(now - heard);
     }
@@ -465,8 +469,8 @@ bool TSTREAM::watch() {
     for (const TCHANNELID id : both_channels) {
         TCHANNEL& channel = channels_[id];
         channel.state = verdict.state[id];
-        // Nor does a send job wait for ever for a peer that has closed its side, or in a connect that began as the stream
-        // closed.
+        // A send job must not wait for ever either. Without this check, it could do so when the peer has closed its side, or in
+        // a connect that began while the stream was closing.
         const bool is_stuck = channel.phase == Phase::session ? watched.silence[id] > times_.shutdown : closing_;
         if (verdict.shut_down[id] || is_stuck) break_connection(id, later);
         goes_on = goes_on || channel.phase != Phase::idle || channel.attached;

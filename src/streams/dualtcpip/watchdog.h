@@ -1,6 +1,6 @@
-// The watchdog of a dual stream: once a second it looks how long each channel has been silent.
+// The watchdog of a dual stream: once a second, it checks how long each channel has been silent.
 //
-// An idle channel still carries a frame every second, so silence means a stalled or broken path.
+// Even an idle channel transfers a frame every second, so silence means that the connection is blocked or broken.
 #pragma once
 
 #include <chrono>
@@ -24,16 +24,16 @@ struct Watched {
 
 struct Verdict {
     PerChannel<TCHANNELSTATE> state;
-    std::string_view switch_reason{}; // why the other channel becomes the write channel; empty: it does not
+    std::string_view switch_reason{}; // the reason why the other channel becomes the write channel; empty: no change
     PerChannel<bool> shut_down{};
 
     bool operator==(const Verdict&) const = default;
 };
 
-// A closing stream is only rid of connections that have been silent for too long.
+// If the stream is closing, the watchdog only shuts down connections that have been silent for too long.
 Verdict judge(const Watched& stream, const Times& times);
 
-// Adds the periodic action, which holds the stream until it is closing and has no connection left.
+// Adds the periodic action. It keeps the stream alive until the stream is closing and has no connection left.
 void start_watchdog(std::shared_ptr<TSTREAM> stream);
 
 } // namespace t3iostream_dualtcpip

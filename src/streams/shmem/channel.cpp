@@ -60,7 +60,7 @@ bool open_peer(std::unique_ptr<platform::Peer>& peer, std::span<const std::uint8
 
 bool signal(const std::unique_ptr<SharedEvent>& event) { return event && event->set() == 0; }
 
-// Waits for the event, the disconnect or the peer's end, and resets the event.
+// Waits for the event, a disconnect or the end of the peer's process, and resets the event.
 DataWait wait(std::string_view place, const SharedEvent* event, const TSM2S& channel, const platform::Peer* peer) {
     const Woken woken = platform::wait_for_first({event, channel.EventDataDisconnect.get(), peer});
     if (woken.by != Woken::By::ENTRY) {
@@ -87,7 +87,8 @@ std::string Own_Alive_Name() {
         std::vector<std::unique_ptr<platform::AliveMutex>> mutexes;
     };
     static Own& own = *new Own;
-    // Mostly it exists. When the directory has been emptied meanwhile, earlier peers still watch the earlier one.
+    // Usually, the mutex exists already. If its directory has been emptied, this creates a new one. The earlier ones are kept,
+    // because earlier peers still watch them.
     auto made = platform::AliveMutex::create(global_name(own.name));
     const std::scoped_lock guard(own.lock);
     if (made.object) own.mutexes.push_back(std::move(made.object));

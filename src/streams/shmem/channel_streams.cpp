@@ -35,13 +35,14 @@ namespace t3inputstream_shmem2 {
 
 using shmem2_native::DataWait;
 
-// Waking a sleeper takes longer than most answers, but a look that ends just before the data come is worse than none. So it
-// lasts as long as a request to a nearby database, and is left out while the data come more rarely.
+// Waking a waiting thread takes longer than most answers, so a read first polls the ring for a short time. Polling that ends
+// just before the data arrives is a waste. Therefore the polling lasts as long as a request to a nearby database, and is left
+// out if the last data took longer to arrive.
 t3inputstream::TDATABLOCK CT3INPUTSTREAM_SHMEM2::fetch() {
     constexpr std::chrono::microseconds look_time{400};
     const auto look_end = std::chrono::steady_clock::now() + look_time;
     if (came_soon_) platform::look_for([this] { return !Read_Span(ring_).empty(); }, look_time);
-    // The ring is looked at after every wait, also after the one that tells of the end.
+    // The ring is checked after every wait, also after the wait that reports the end.
     for (DataWait woken = DataWait::data;; woken = WaitForDataAvailable(channel_)) {
         if (const auto waiting = Read_Span(ring_); !waiting.empty()) {
             came_soon_ = std::chrono::steady_clock::now() < look_end;

@@ -1,8 +1,8 @@
-// A connection over shared memory as a pair of streams: one channel is read, the other one written.
+// A connection over shared memory as a pair of streams: one channel is read, the other one is written.
 //
-// The end of the input is always a failure: "Process disconected." when the peer has closed or either side has given up,
-// "Process terminated." when the peer's process has ended. All that was written before comes first. A peer that can no longer
-// be written to shows on the reading side: writes are dropped from then on.
+// The input always ends with an error: "Process disconected." when the peer has closed the connection or either side has given
+// it up, "Process terminated." when the peer's process has ended. All data that was written before can be read first. When the
+// peer can no longer receive data, later writes are dropped, and the reading side shows the error.
 #pragma once
 
 #include <array>
@@ -21,17 +21,17 @@
 
 namespace shmem2_streams {
 
-// What the two streams share.
+// The data that the two streams share.
 struct Channels {
     shmem2_native::TSM2S incoming;
     shmem2_native::TSM2S outgoing;
     std::atomic<bool> aborted = false;
 
-    // From any thread: ends the waits of both streams, and the peer's.
+    // Ends the waits of both streams, and those of the peer. Any thread may call it.
     void abort();
 };
 
-// Takes over two channels with all their objects. The chain is described as "ShM2".
+// Takes over two channels with all their objects. The chain's description is "ShM2".
 std::unique_ptr<t3streamchain::Stream_Chain> make_chain(const std::shared_ptr<Channels>& channels);
 
 } // namespace shmem2_streams
@@ -48,7 +48,7 @@ public:
     explicit CT3INPUTSTREAM_SHMEM2(std::shared_ptr<shmem2_streams::Channels> channels)
         : channels_(std::move(channels)), channel_(channels_->incoming), ring_(channel_.Ring()) {}
 
-    // A peer that waits for space stops waiting.
+    // If the peer is waiting for space, its wait ends.
     void Close() override { Signal_Disconnect(channel_); }
     void Abort() override { channels_->abort(); }
 
@@ -58,16 +58,16 @@ private:
     const std::shared_ptr<shmem2_streams::Channels> channels_;
     const shmem2_native::TSM2S& channel_;
     ring_buffer::Ring& ring_;
-    // A copy, so that the ring is free again at once, and so that the peer cannot change what is being read.
+    // A copy of the data, so that the ring is free again at once and the peer cannot change the data while it is used.
     std::array<std::uint8_t, ring_buffer::Data_Size> buffer_;
-    bool came_soon_ = false; // the last data
+    bool came_soon_ = false; // whether the last data arrived during the polling
 };
 
 } // namespace t3inputstream_shmem2
 
 namespace t3outputstream_shmem2 {
 
-// The reader is woken by a flush, by the end, and when the ring is full.
+// The reader is woken by a flush, by the end of the stream, and when the ring is full.
 class CT3OUTPUTSTREAM_SHMEM2 final : public t3outputstream::CT3OUTPUTSTREAM {
 public:
     explicit CT3OUTPUTSTREAM_SHMEM2(std::shared_ptr<shmem2_streams::Channels> channels)
@@ -77,7 +77,7 @@ public:
     void Flush() override;
     bool Takes_At_Once(std::size_t count) const override { return count <= ring_buffer::free_bytes(ring_); }
     void Close() override;
-    // The peer sees the end of a connection that is dropped without `Close`, too: this process may live on for long.
+    // The peer must also see the end of a connection that is dropped without `Close`: this process may run on for a long time.
     void Release() override { Signal_Disconnect(channel_); }
 
 private:

@@ -1,7 +1,7 @@
-// Named shared memory for the channels. Every name gets "Global\" in front, whatever it begins with.
+// Named shared memory for the channels. Every name gets the prefix "Global\", even if it already begins with it.
 //
-// The text of a failure is its code: "2" for a mapping that is missing, "183" for one that exists. A mapping is closed, and a
-// view unmapped, with its pointer.
+// The error message of a failure is its code: "2" for a mapping that does not exist, "183" for one that exists already.
+// Deleting the pointer closes the mapping or unmaps the view.
 #pragma once
 
 #include <cstddef>
@@ -15,10 +15,10 @@
 
 namespace shmem::utils {
 
-// Called once at start: from then on a directory of named objects that cannot be used gets its line.
+// Called once at start. From then on, a line is written if the directory of named objects cannot be used.
 void Unit_Start();
 
-// The name under which all processes of the computer meet an object.
+// Returns the name that all processes of the computer use for an object.
 std::string global_name(std::string_view name);
 
 using THANDLE_RESULT = gresult::TRESULT<std::unique_ptr<platform::Mapping>>;
@@ -28,7 +28,7 @@ THANDLE_RESULT Create_Mapping(std::string_view name, std::size_t size, bool Fail
 THANDLE_RESULT Open_Mapping(std::string_view name);
 TADDRESS_RESULT Map_View(const platform::Mapping& mapping, std::size_t bytes, std::int32_t offset = 0);
 
-// The memory as the record that lies at its start, and for which it has been mapped.
+// Returns the record at the start of the memory. The view must be large enough for the record.
 template <class Block>
 Block& To_Address(const platform::View& view) {
     return *reinterpret_cast<Block*>(view.bytes().data());

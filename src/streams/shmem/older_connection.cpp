@@ -35,7 +35,7 @@ std::string object_name(std::string_view name, std::string_view suffix = {}) {
     return shmem::utils::global_name(krvu::sfutf8::utils::To_Upper(std::string(name).append(suffix)));
 }
 
-// Keeps what has been found; 0 or why there is nothing.
+// Stores the object that has been found. Returns 0, or the reason why there is none.
 template <class Object>
 std::int32_t keep(std::unique_ptr<Object>& field, platform::Obtained<Object> found) {
     field = std::move(found.object);
@@ -115,7 +115,7 @@ std::int32_t Wait_Writable(const TCONNECTION& connection) {
 Received Read(const TCONNECTION& connection, std::span<std::uint8_t, largest_message> buffer) {
     if (wait_for(connection, connection.Read_Event) != 0) return {0, lost};
     Block& block = block_of(connection);
-    const std::size_t length = std::atomic_ref(block.length).load(); // once: it is the peer's to change
+    const std::size_t length = std::atomic_ref(block.length).load(); // read only once, as the peer can change it
     if (length > largest_message) return {0, lost};
     std::copy_n(block.message.begin(), length, buffer.begin());
     return {length, connection.Write_Event->set()};

@@ -1,12 +1,13 @@
-// The older connection over shared memory: one direction, one message at a time. The kernel's connection does not use it.
+// The older connection over shared memory. It has one direction and transfers one message at a time. The kernel's connection
+// does not use it.
 //
 //     Global\N          the mapping:  creator's process id:i32  opener's process id:i32  length:u32  65,280 bytes
 //     Global\NREAD      "a message is ready"
 //     Global\NWRITE     "the buffer is free": the right to write
-//     Global\NDISCON    "disconnected"; whoever takes it sets it again
+//     Global\NDISCON    "disconnected"; a side whose wait has reset this event sets it again
 //
-// N is the connection's name in upper case. The wait that takes an event resets it. Results are 0, the code of a failure (2: no
-// such connection, 183: it exists), or `lost`.
+// N is the connection's name in upper case. A wait for an event also resets it. The functions return 0, the code of a failure
+// (2: the connection does not exist, 183: it exists already), or `lost`.
 #pragma once
 
 #include <cstddef>
@@ -21,10 +22,10 @@ namespace ipc::sharedmemory {
 
 inline constexpr std::size_t largest_message = 65'280;
 
-// A disconnect, a dead peer, a wait that has failed, or a message that is too long.
+// A disconnect, the end of the peer's process, a failed wait, or a message that is too long.
 inline constexpr std::int32_t lost = -1;
 
-// One side. It is closed with its record.
+// One side of a connection. The destructor closes it.
 struct TCONNECTION {
     std::unique_ptr<platform::Mapping> Mapping;
     std::unique_ptr<platform::View> View;
@@ -34,15 +35,15 @@ struct TCONNECTION {
     std::unique_ptr<platform::SharedEvent> Write_Event;
 };
 
-// A failure leaves nothing open.
+// After a failure, `connection` is closed.
 std::int32_t Create(std::string_view name, TCONNECTION& connection);
 std::int32_t Open(std::string_view name, TCONNECTION& connection);
-// The creator waits ten seconds for the opener. Until then its other waits fail.
+// The creator calls it to wait for the opener, for at most ten seconds. Before that, the creator's other waits fail.
 std::int32_t Accept(TCONNECTION& connection);
 
-// Waits until the message before it has been taken. No bytes are no message.
+// Waits until the reader has taken the previous message. An empty message is not sent.
 std::int32_t Write(const TCONNECTION& connection, std::span<const std::uint8_t> message);
-// Waits until the last message has been taken.
+// Waits until the reader has taken the last message.
 std::int32_t Wait_Writable(const TCONNECTION& connection);
 
 struct Received {
@@ -51,10 +52,11 @@ struct Received {
 };
 Received Read(const TCONNECTION& connection, std::span<std::uint8_t, largest_message> buffer);
 
-// The rule of every wait: 0 when the wanted event has been taken, unless one of the two before it is signalled.
+// Every wait for a message or for the free buffer uses this function. Returns 0 when only `wanted` is signalled, otherwise
+// `lost`.
 std::int32_t Wait_Any(const platform::SharedEvent* disconnect, const platform::Peer* peer, const platform::SharedEvent* wanted);
 
-// Every wait of both sides fails from then on.
+// From then on, every wait of both sides fails.
 void Signal_Disconnect(const TCONNECTION& connection);
 void Close(TCONNECTION& connection);
 

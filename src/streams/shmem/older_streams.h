@@ -19,7 +19,7 @@ public:
     explicit CT3INPUTSTREAMEXCEPTION_SHMEMERROR(std::string text) : CT3INPUTSTREAMEXCEPTION(std::move(text)) {}
 };
 
-// Each message is a block. A disconnect is a failure like the others: "SHM Disconnected err=-1".
+// Each message is one block. A disconnect is an error like any other failure: "SHM Disconnected err=-1".
 class CT3INPUTSTREAM_SHMEM final : public t3inputstream::CT3INPUTSTREAM {
 public:
     explicit CT3INPUTSTREAM_SHMEM(ipc::sharedmemory::TCONNECTION connection) : connection_(std::move(connection)) {}
@@ -37,12 +37,12 @@ private:
 
 namespace t3outputstream_shmem {
 
-// Collects bytes into messages. What cannot be sent is dropped without a word.
+// Collects bytes into messages. Data that cannot be sent is dropped, and no error is reported.
 class CT3OUTPUTSTREAM_SHMEM final : public t3outputstream::CT3OUTPUTSTREAM {
 public:
     explicit CT3OUTPUTSTREAM_SHMEM(ipc::sharedmemory::TCONNECTION connection) : connection_(std::move(connection)) {}
 
-    // A buffer that has just become full waits for the next call.
+    // A buffer that has just become full is sent by the next call.
     void Write(std::span<const std::uint8_t> data) override;
     // Returns when the reader has taken the message.
     void Flush() override;

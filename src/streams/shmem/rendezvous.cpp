@@ -38,7 +38,7 @@ std::atomic_ref<std::uint32_t> counter_in(const platform::View& view) {
     return std::atomic_ref(shmem::utils::To_Address<std::uint32_t>(view));
 }
 
-// The event, whichever side is the first to need it; null after a failure, which has been reported.
+// Opens the event, or creates it if the other side has not done so yet. Returns null after a failure, which has been reported.
 std::unique_ptr<SharedEvent> event_named(const std::string& name) {
     auto found = SharedEvent::create(name, platform::EventState::NOT_SIGNALLED, platform::EventReset::AUTOMATIC);
     if (!found.object) assertutils::Report(number::decimal(found.code), true);
@@ -83,7 +83,7 @@ Chain connect(std::int32_t port) {
 // --- the kernel
 
 Acceptor::Acceptor(std::int32_t port, dcsd_stream::CDCSD_STREAM& dispatcher) : port_(port), dispatcher_(dispatcher) {
-    // Clients that wait for the kernel before this one may still hold both objects.
+    // Both objects may exist already: clients that are waiting for an earlier kernel may still hold them.
     mapping_ = shmem::utils::Create_Mapping(base_name(port), sizeof(std::uint32_t), false).Value;
     if (mapping_) counter_ = shmem::utils::Map_View(*mapping_, sizeof(std::uint32_t)).Value;
     const std::uint32_t last_number = counter_ ? counter_in(*counter_).load() : 0;
@@ -113,7 +113,7 @@ void Acceptor::abort_connections() {
     }
 }
 
-// Wake-ups that come together count as one, so each serves every number that has been drawn.
+// Wake-ups that arrive together count as one, so each wake-up serves all numbers that have been drawn.
 void Acceptor::serve_clients(std::uint32_t last_number) {
     while (platform::wait_for_first({wake_up_.get()}).by == platform::Woken::By::ENTRY) {
         const std::scoped_lock guard(lock_);
@@ -138,8 +138,8 @@ void Acceptor::serve(Client& client, std::uint32_t number) {
 }
 
 Chain Acceptor::meet(Client& client, std::uint32_t number) {
-    // Both events are held from here: another client may have woken the kernel before this one has made the first, and this one
-    // sets and closes the second without waiting.
+    // Both events are kept open from here on. The kernel may be here before the client has created the first event, because
+    // another client has woken it. And the client sets and closes the second event without waiting.
     const Names names(port_, number);
     const auto kernel_ready = event_named(names.to_client + "_INIT");
     const auto client_ready = event_named(names.to_kernel + "_INIT");
@@ -153,7 +153,7 @@ Chain Acceptor::meet(Client& client, std::uint32_t number) {
         client.channels = channels;
         if (!ending_) return make_chain(channels);
     }
-    channels->abort(); // a client that has only been slow must not wait for ever
+    channels->abort(); // otherwise, a client that was only slow would wait for ever
     return nullptr;
 }
 

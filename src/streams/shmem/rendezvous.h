@@ -1,4 +1,4 @@
-// How a process and the kernel of its computer come to their two channels. B is "Global\KRV_SHM_NRCLIENT_3F88...9D81_" and the
+// How a process and the kernel of its computer create their two channels. B is "Global\KRV_SHM_NRCLIENT_3F88...9D81_" and the
 // kernel's port:
 //
 //     kernel    keeps the mapping B, whose first four bytes are a counter, and the event BE
@@ -23,26 +23,27 @@
 
 namespace shmem_rendezvous {
 
-// The client's half. Null, and no line, when no kernel serves the port or it does not answer in time.
+// The client's side. Returns null when no kernel serves the port or the kernel does not answer in time; this is not reported.
 std::unique_ptr<t3streamchain::Stream_Chain> connect(std::int32_t port);
 
-// The kernel's half: serves the port as long as it lives, each client on a thread of its own.
+// The kernel's side: serves the port until it is destroyed, each client on its own thread.
 class Acceptor {
 public:
-    // The dispatcher gets every new connection, and must outlive the acceptor. PROGRAM_ERROR when the objects cannot be made.
+    // The dispatcher gets every new connection, and must live longer than the acceptor. Throws PROGRAM_ERROR when the objects
+    // cannot be created.
     Acceptor(std::int32_t port, dcsd_stream::CDCSD_STREAM& dispatcher);
-    // Aborts all connections, and waits until the dispatcher has returned for each.
+    // Aborts all connections, and waits until the dispatcher has returned for each of them.
     ~Acceptor();
     Acceptor(const Acceptor&) = delete;
     Acceptor& operator=(const Acceptor&) = delete;
 
-    // Gives up every connection that has been made so far.
+    // Aborts every connection that has been made so far.
     void abort_connections();
 
 private:
     struct Client {
         platform::Thread thread;
-        const platform::SharedEvent* awaited = nullptr; // while its thread waits for it
+        const platform::SharedEvent* awaited = nullptr; // the event for which its thread is waiting
         std::weak_ptr<shmem2_streams::Channels> channels;
         bool served = false;
     };
@@ -59,7 +60,7 @@ private:
     std::unique_ptr<platform::SharedEvent> wake_up_;
     platform::Thread thread_;
 
-    std::mutex lock_; // guards what follows, and the records in it
+    std::mutex lock_; // guards what follows, and the records in the list
     std::list<Client> clients_;
     bool ending_ = false;
 };

@@ -1,4 +1,4 @@
-// A value, or the text that says why there is none.
+// A value, or the error message that says why there is none.
 #pragma once
 
 #include <string>
@@ -9,8 +9,8 @@ namespace gresult {
 template <class T>
 struct TRESULT {
     bool Failed = false;
-    T Value{};             // unless it has failed
-    std::string Message{}; // when it has
+    T Value{};             // only valid if it has not failed
+    std::string Message{}; // only if it has failed
 
     static TRESULT of(T value) { return {false, std::move(value), {}}; }
     static TRESULT failure(std::string message) { return {true, T{}, std::move(message)}; }

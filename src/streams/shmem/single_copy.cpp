@@ -44,7 +44,7 @@ struct Text {
         length = cut.Length();
         std::ranges::copy(std::string_view(cut), bytes.begin());
     }
-    // Another process has written it.
+    // Another process has written the length, so it may be wrong.
     std::string get() const { return {bytes.data(), static_cast<std::size_t>(std::clamp(length, 0, N))}; }
 };
 
@@ -120,7 +120,7 @@ void refuse(const std::string& line) {
     end_process();
 }
 
-// For an end that hangs.
+// Ends the process if its normal end hangs.
 void start_watchdog() {
     platform::Thread("terminatetimeout_ptr", 0, [] {
         std::this_thread::sleep_for(std::chrono::seconds(20));
@@ -135,7 +135,7 @@ void refuse_client(const TKERNELINFO& first, std::string_view server) {
     const std::string who = "Process " + prockind::Image(prockind::Own_Kind) + " with name " +
                             upper_or(arguments::Workstation_Name.get(), "SELF") + " connected to " + upper_or(server, "local") +
                             " Norda Server";
-    // There is no window of the first copy that could be shown in place of the line.
+    // The first copy has no window that could be shown instead of the line.
     if (first.interactive) return refuse(who + " is already running.");
     start_watchdog();
     refuse(who + " is already runnig as non-interactive service.");
@@ -157,7 +157,7 @@ void refuse_kernel(const TKERNELINFO& first) {
 } // namespace
 
 void Attach_Process(std::string_view server) {
-    if (own_kind_is(10, 28) && own().process) return; // these attach for each of their connections
+    if (own_kind_is(10, 28) && own().process) return; // these processes call this function for each of their connections
     auto [mapping, code] = Mapping::create(process_name(server), sizeof(TKERNELINFO));
     if (!mapping) return;
     if (code == platform::existing_object) {
@@ -186,7 +186,7 @@ void Start_Kernel() {
     own().kernel = std::move(mapping);
 }
 
-// It only opens: a kernel that starts at this moment must not find its name taken.
+// Only opens the mapping: if this function created it, a kernel that starts at this moment would find its name taken.
 std::string Kernel_Running_Application() {
     const auto mapping = Mapping::open(kernel_name()).object;
     return mapping ? read(*mapping).application.get() : "";

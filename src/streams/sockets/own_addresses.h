@@ -1,7 +1,7 @@
-// By which addresses the other processes of the system reach this computer.
+// The addresses by which the other processes of the system reach this computer.
 //
-// An installation with two networks names them in its settings `IPAddr1` and `IPAddr2`. When neither is set at the first
-// question, the addresses of the network interfaces count from then on.
+// An installation with two networks sets them in `IPAddr1` and `IPAddr2`. If neither is set at the first call, the addresses of
+// the network interfaces are used from then on.
 #pragma once
 
 #include <cstddef>
@@ -11,7 +11,8 @@ namespace commsockinfo {
 
 void Read_Addresses();
 std::size_t Address_Count();
-// From 1; empty when there is none. With `IPAddr2` alone it is the first address and the second.
+// `index` starts at 1. Returns an empty text when there is no such address. If only `IPAddr2` is set, it is both the first and
+// the second address.
 std::string Address_Image(std::size_t index);
 
 } // namespace commsockinfo

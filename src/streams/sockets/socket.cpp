@@ -15,7 +15,7 @@ using platform::Transferred;
 
 namespace {
 
-// True when the call has worked; else its failure has been reported.
+// Returns true when the call has succeeded. Otherwise, reports the failure.
 bool check(int error, std::string_view call, const TSOCKET& socket, const Error_Sink& sink = nullptr) {
     if (error) Report_Error(std::string(call) + " '" + Socket_Image(socket) + "' - ", error, socket.ObjId, sink);
     return !error;

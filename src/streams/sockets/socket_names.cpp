@@ -1,4 +1,4 @@
-// The operations of socket.h on the names and addresses of hosts, and of a socket's two ends.
+// The operations of socket.h for the names and addresses of hosts, and for the two ends of a socket.
 #include <cerrno>
 
 #include "platform/network/socket_error.h"
@@ -17,7 +17,7 @@ std::vector<platform::HostAddress> local_addresses() {
     return own.value;
 }
 
-// The address that one of a socket's two ends has; none when it has no such end.
+// Returns the address of one of the socket's two ends, or an unknown address when the socket has no such end.
 platform::EndPoint end_of(const platform::Socket& handle, int (platform::Socket::*which)(platform::EndPoint&) const) {
     platform::EndPoint end;
     return (handle.*which)(end) ? platform::EndPoint() : end;

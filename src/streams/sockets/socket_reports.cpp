@@ -15,7 +15,7 @@ struct ErrorName {
     std::string_view name;
 };
 
-// Not a socket is missing: it is raised.
+// The code for "not a socket" is not in this list, because `Report_Error` throws E_WSA_ENOTSOCK for it.
 constexpr ErrorName error_names[] = {
     {10004, "WSA_EINTR"},           {10013, "WSA_EACCES"},          {10014, "WSA_EFAULT"},
     {10022, "WSA_EINVAL"},          {10024, "WSA_EMFILE"},          {10035, "WSA_EWOULDBLOCK"},

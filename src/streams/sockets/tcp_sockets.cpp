@@ -10,7 +10,7 @@ using namespace commsocket;
 
 namespace {
 
-// Waits for data or the end of the connection.
+// Waits for data or the end of the connection. Returns false when the socket fails or `stop` is set.
 bool wait_for_data(const TSOCKET& socket, const std::atomic<bool>& stop) {
     for (;;) {
         const Selected selected = Select_Socket(socket, TSELECTMODE::CHECKREAD, std::chrono::seconds(1));
@@ -19,7 +19,7 @@ bool wait_for_data(const TSOCKET& socket, const std::atomic<bool>& stop) {
     }
 }
 
-// Fills the buffer by as many receives as it takes; before each one `wait` says whether to go on.
+// Fills the buffer with as many receives as necessary. Before each one, `wait` decides whether to continue.
 template <class Wait>
 bool receive_all(const TSOCKET& socket, std::span<std::uint8_t> buffer, Wait wait) {
     while (!buffer.empty()) {

@@ -1,6 +1,7 @@
-// What every TCP transport does with its sockets: listening, connecting, and moving whole buffers.
+// What every TCP transport does with its sockets: listen, connect, and send or receive whole buffers.
 //
-// False is a failure that the socket layer has reported; one of opening leaves no open socket behind.
+// A function that returns false or nothing has failed, and the socket layer has reported the reason. If it was to open a
+// socket, none stays open.
 #pragma once
 
 #include <atomic>
@@ -13,25 +14,27 @@
 
 namespace dico_commsock {
 
-// Listens on all addresses of this computer and gives the port: the one that the system has chosen for port 0. The port can be
-// listened on again while connections of an earlier listener still live.
+// Listens on all addresses of this computer and returns the port. For port 0, the system chooses one. A process can listen on
+// the port again while connections of an earlier listener are still open.
 std::optional<std::int32_t> CreateListenSocket(commsocket::TSOCKET& socket, std::int32_t port);
 
 bool OpenAndConnectSocket(std::string_view host, commsocket::TSOCKET& socket, std::int32_t port);
-// Its second half, for an open socket that another thread may shut down to end the wait. The socket stays open.
+// Connects a socket that is already open, so that another thread can shut it down to end the wait. The socket stays open after
+// a failure.
 bool ConnectSocket(std::string_view host, commsocket::TSOCKET& socket, std::int32_t port);
 
-// Without a delay each write leaves at once; all connections between processes are switched so.
+// If enabled, every write is sent at once. All connections between processes use this.
 bool Set_No_Delay(const commsocket::TSOCKET& socket, bool enabled);
 
-// All bytes or a failure, however long the peer takes.
+// These functions transfer all bytes or fail. They wait as long as the peer needs.
 bool Send_All(const commsocket::TSOCKET& socket, std::span<const std::uint8_t> bytes,
               const commsocket::Error_Sink& sink = nullptr);
 bool Receive_Exact(const commsocket::TSOCKET& socket, std::span<std::uint8_t> buffer);
 
-// The same, until another thread sets the flag: then they fail within a second, even if data are waiting.
+// Like `Receive_Exact`, but another thread can end the wait: within a second after it sets `stop`, the function fails, even if
+// data is waiting.
 bool Receive_Exact_Abortable(const commsocket::TSOCKET& socket, const std::atomic<bool>& stop, std::span<std::uint8_t> buffer);
-// What one receive gives; 0 for a failure.
+// Waits in the same way, but receives only once. Returns the number of bytes, or 0 for a failure or the end of the connection.
 std::size_t Receive_Some_Abortable(const commsocket::TSOCKET& socket, const std::atomic<bool>& stop,
                                    std::span<std::uint8_t> buffer);
 

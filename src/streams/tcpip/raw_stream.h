@@ -1,4 +1,4 @@
-// Connections without a stream header and filters: the peer's bytes as they come.
+// Connections without a stream header and filters: they transfer the bytes unchanged.
 #pragma once
 
 #include <cstdint>
@@ -14,15 +14,15 @@ class CRAWSTREAM {
 public:
     virtual ~CRAWSTREAM() = default;
 
-    // All bytes, or END_ERROR: the connection is then over in both directions.
+    // `Read` and `Write` transfer all bytes or throw END_ERROR. After the error, the connection has ended in both directions.
     virtual void Read(std::span<std::uint8_t> buffer) = 0;
     virtual void Write(std::span<const std::uint8_t> data) = 0;
 
-    // The peer sees the end; what it still sends can be read.
+    // The peer sees the end of the stream. What it still sends can be read.
     virtual void Shutdown() = 0;
     virtual void Flush() = 0;
     virtual std::string Description() const = 0;
-    // Once at most; the destructor does it, too.
+    // Call it at most once. The destructor closes the stream, too.
     virtual void Close() = 0;
 };
 

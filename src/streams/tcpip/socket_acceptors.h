@@ -1,7 +1,8 @@
-// What becomes of an accepted socket, by the service that its peer has named: the socket dispatcher picks one of these.
+// The acceptors of the different kinds of connections. The peer of an accepted socket names a service, and the socket
+// dispatcher gives the socket to the acceptor of that service.
 //
-// An acceptor takes over the socket and hands the connection on, on the calling thread. It may be called on several threads at
-// once. What the dispatcher behind it raises passes through, and the connection is closed.
+// An acceptor takes over the socket and passes the connection on to its own dispatcher, on the calling thread. Several threads
+// may call it at the same time. If that dispatcher throws, the caller gets the exception, and the connection is closed.
 #pragma once
 
 #include "streams/core/stream_dispatcher.h"

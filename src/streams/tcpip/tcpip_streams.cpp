@@ -14,7 +14,7 @@ namespace t3sharedsocket {
 
 struct TSHAREDSOCKET::Owner {
     explicit Owner(const commsocket::TSOCKET& connected) : socket(connected) {}
-    // Not left to the last copy of the descriptor: others may still hold one.
+    // Closes the socket explicitly, because other copies of the descriptor may still exist.
     ~Owner() { socket.Handle.close(); }
     Owner(const Owner&) = delete;
     Owner& operator=(const Owner&) = delete;
@@ -32,7 +32,8 @@ const commsocket::TSOCKET& TSHAREDSOCKET::Socket() const {
 
 void TSHAREDSOCKET::Abort() const {
     if (!owner_ || owner_->aborted.exchange(true)) return;
-    // Neither call is reported: the connection may be gone already, and callers hold locks under which no line is written.
+    // Failures are not reported here: the connection may have ended already, and some callers hold locks under which no line
+    // may be written.
     const platform::Socket& socket = owner_->socket.Handle;
     platform::set_option(socket, platform::SocketLevel::SOCKET_LEVEL,
                          {.Name = platform::SocketOptionName::LINGER, .Enabled = true});
@@ -82,13 +83,13 @@ namespace t3outputstream_tcpip {
 
 void CT3OUTPUTSTREAM_TCPIP::Write(std::span<const std::uint8_t> data) {
     broken_ = broken_ || !dico_commsock::Send_All(socket_.Socket(), data, [this](std::string_view text) {
-                  // After an abort the failure is no news.
+                  // After an abort, a failure is expected.
                   if (!socket_.Aborted()) commsocket::Report_Error(text, 0, socket_.Socket().ObjId);
               });
 }
 
 bool CT3OUTPUTSTREAM_TCPIP::Takes_At_Once(std::size_t count) const {
-    constexpr std::size_t always_free = 4096; // no system calls a socket ready that has less room
+    constexpr std::size_t always_free = 4096; // a socket that is ready for writing has at least this much room
     if (count > always_free) return false;
     using namespace std::chrono_literals;
     return commsocket::Select_Socket(socket_.Socket(), commsocket::TSELECTMODE::CHECKWRITE, 0ms).Ready;

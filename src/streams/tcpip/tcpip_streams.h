@@ -1,7 +1,7 @@
 // One TCP connection as a pair of streams.
 //
-// Each of the two holds a share in the socket, which is closed when both have let go, in whichever order. A peer that can no
-// longer be written to shows on the reading side: writes are dropped from then on.
+// The two streams share the socket. It is closed when both have released it, in any order. When a write fails, later writes are
+// dropped, and the reading side shows that the connection has ended.
 #pragma once
 
 #include <cstdint>
@@ -21,11 +21,12 @@ class TSHAREDSOCKET {
 public:
     explicit TSHAREDSOCKET(const commsocket::TSOCKET& socket);
 
-    // PROGRAM_ERROR after the release.
+    // Throws PROGRAM_ERROR after the release.
     const commsocket::TSOCKET& Socket() const;
     void Release() { owner_.reset(); }
 
-    // From any thread: ends the connection in both directions, for all who share it. What has not left yet is dropped.
+    // Ends the connection in both directions, for all who share it. Any thread may call it. Data that has not been sent yet is
+    // dropped.
     void Abort() const;
     bool Aborted() const;
 
@@ -48,7 +49,7 @@ public:
     explicit CT3INPUTSTREAM_TCPIP(t3sharedsocket::TSHAREDSOCKET socket);
 
     void Close() override { socket_.Release(); }
-    // Data that have arrived before can still be read.
+    // Data that has arrived before can still be read.
     void Abort() override { socket_.Abort(); }
 
     // The peer's dotted address.
@@ -60,7 +61,7 @@ private:
 
     t3sharedsocket::TSHAREDSOCKET socket_;
     const std::string peer_;
-    std::vector<std::uint8_t> buffer_ = std::vector<std::uint8_t>(4'000); // grows for a peer that sends much
+    std::vector<std::uint8_t> buffer_ = std::vector<std::uint8_t>(4'000); // grows for a peer that sends a lot of data
     bool was_full_ = false;
 };
 
@@ -74,7 +75,7 @@ public:
 
     void Write(std::span<const std::uint8_t> data) override;
     bool Takes_At_Once(std::size_t count) const override;
-    // The peer sees the end; what it still sends can be read.
+    // The peer sees the end of the stream. What it still sends can be read.
     void Close() override;
     void Release() override { socket_.Release(); }
 
@@ -87,7 +88,7 @@ private:
 
 namespace tcpip_streams {
 
-// Takes over a connected socket. The chain is described by the peer: "TCP/IP {192.0.2.7:49211}".
+// Takes over a connected socket. The chain's description names the peer: "TCP/IP {192.0.2.7:49211}".
 std::unique_ptr<t3streamchain::Stream_Chain> make_chain(const commsocket::TSOCKET& connected);
 
 } // namespace tcpip_streams

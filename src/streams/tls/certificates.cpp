@@ -16,7 +16,7 @@ std::unique_ptr<Object, Free> read(Object* (*reader)(BIO*, Object**, pem_passwor
                                    std::string pass_phrase = {}) {
     const std::unique_ptr<BIO, decltype(&BIO_free)> source(
         BIO_new_mem_buf(text.empty() ? "" : text.data(), checked::to<int>(text.size())), &BIO_free);
-    // Without a pass phrase, even an empty one, the library would ask at the terminal.
+    // Always pass a pass phrase, even an empty one. Without it, the library would ask at the terminal.
     return std::unique_ptr<Object, Free>(source ? reader(source.get(), nullptr, nullptr, pass_phrase.data()) : nullptr);
 }
 

@@ -1,7 +1,7 @@
 // Certificates, keys and revocation lists from PEM texts in memory.
 //
-// Each gives the first object of its kind in the text, or null: the reason is then in the calling thread's error queue of the
-// library.
+// Each function returns the first object of its kind in the text. If it returns null, the reason is in the library's error
+// queue of the calling thread.
 #pragma once
 
 #include <memory>
@@ -28,7 +28,7 @@ Certificate Load_Certificate(std::string_view text);
 PrivateKey Load_Private_Key(std::string_view text, const std::string& pass_phrase);
 RevocationList Load_CRL(std::string_view text);
 
-// The end of its validity, in UTC; 0 for a date that the calendar does not have.
+// Returns the end of the certificate's validity in UTC, or 0 for a date that the calendar does not have.
 nrcalendar::TTIME expiry_of(const X509& certificate);
 
 } // namespace ssl::certificates

@@ -1,6 +1,6 @@
-// The protocol half of the TLS library, loaded while the program runs: without it the process does all but TLS.
+// The protocol part of the TLS library. It is loaded at run time: without it, the process works, but cannot use TLS.
 //
-// Each entry is called under the library's own name: `ssl::thin::SSL_read(engine, ...)`. The cryptography half is linked.
+// Call each function by its name in the library: `ssl::thin::SSL_read(engine, ...)`. The cryptography part is linked.
 #pragma once
 
 #include <string_view>
@@ -9,7 +9,7 @@
 
 #include "base/errors.h"
 
-// Every entry that the program calls.
+// Every function of the protocol part that the program calls.
 #define SSL_THIN_ENTRIES(ENTRY)                                                                                                \
     ENTRY(OPENSSL_init_ssl)                                                                                                    \
     ENTRY(TLS_method)                                                                                                          \
@@ -39,7 +39,7 @@ namespace ssl::thin {
 
 inline constexpr std::string_view library_name = "libssl.so.3";
 
-// Calling an entry that has not been found is a PROGRAM_ERROR.
+// A call throws PROGRAM_ERROR when the function has not been found in the library.
 template <class Function>
 struct Slot;
 template <class Result, class... Arguments>
@@ -56,11 +56,11 @@ struct Slot<Result(Arguments...)> {
 SSL_THIN_ENTRIES(SSL_THIN_SLOT)
 #undef SSL_THIN_SLOT
 
-// Whether the library and all its entries have been found.
+// Whether the library and all its functions have been found.
 inline bool Loaded = false;
 
-// Fills the slots and gives `Loaded`; at start, before any thread uses them. A missing library is not reported, each missing
-// entry is.
+// Fills the slots and returns `Loaded`. Call it at start, before any thread uses the slots. A missing library is not reported,
+// but each missing function is.
 bool Bind_Library(std::string_view name = library_name);
 
 } // namespace ssl::thin

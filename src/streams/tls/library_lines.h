@@ -1,4 +1,4 @@
-// Console lines with texts of the TLS library, which come in the process's default encoding.
+// Console lines with texts of the TLS library. These texts have the process's default encoding.
 #pragma once
 
 #include <atomic>
@@ -6,10 +6,10 @@
 
 namespace ssl {
 
-// "SSL Error:" and the text, as an error line.
+// Writes "SSL Error:" and the text as an error line.
 void put_error(std::string_view text);
 
-// The text alone, as an information line, while the trace is on.
+// Writes only the text, as an information line, if the trace is on.
 inline std::atomic<bool> trace = false;
 void put_information(std::string_view text);
 

@@ -21,8 +21,8 @@ namespace {
 
 Error tls_error(std::string text) { return std::make_unique<CT3INPUTSTREAMEXCEPTION_TLSERROR>(std::move(text)); }
 
-// The queue belongs to the thread, and a database driver may have used the library on it: one entry of the driver's would turn
-// "wants to read" into a failure.
+// The library has an error queue for each thread, and a database driver may have used the library on this thread. An error that
+// the driver has left in the queue would turn "wants to read" into a failure.
 void forget_others_errors() {
     if (ERR_peek_error() != 0) ERR_clear_error();
 }
@@ -43,10 +43,10 @@ Error Take_Library_Errors(std::string_view otherwise) {
 void TTLSSESSION::Free::operator()(SSL_CTX* context) const { thin::SSL_CTX_free(context); }
 void TTLSSESSION::Free::operator()(SSL* engine) const { thin::SSL_free(engine); }
 
-// --- the set-up, while one thread has the session to itself
+// --- the set-up, while only one thread uses the session
 
 Error TTLSSESSION::open(const TTLSPARAMS& params) {
-    // The connecting side speaks first. A caller that says nothing is not worth an engine.
+    // The connecting side sends first. No engine is created for a caller that sends nothing.
     t3inputstream::TDATABLOCK hello;
     const bool accepts = params.Role == TTLSROLE::TLS_SERVER_ACCEPT;
     if (accepts) hello = lower_input_.Read();
@@ -68,7 +68,7 @@ Error TTLSSESSION::make_context(const TTLSPARAMS& params) {
         thin::SSL_CTX_ctrl(context, SSL_CTRL_SET_MAX_PROTO_VERSION, TLS1_2_VERSION, nullptr) != 1) {
         return Take_Library_Errors("Error in SSL_CTX_new");
     }
-    // A renegotiation would make the writer want to read.
+    // With renegotiation, the writing thread would have to read.
     thin::SSL_CTX_set_options(context, SSL_OP_ALL | SSL_OP_NO_COMPRESSION | SSL_OP_NO_SSLv2 | SSL_OP_NO_RENEGOTIATION);
     if (thin::SSL_CTX_set_cipher_list(context, "DEFAULT") != 1) return tls_error("Error in SSL_CTX_set_cipher_list");
 
@@ -84,7 +84,7 @@ Error TTLSSESSION::use_own_credentials(const TTLSPARAMS& params) {
     if (!certificate) return Take_Library_Errors(failure);
     expiry_ = ssl::certificates::expiry_of(*certificate);
     const auto key = ssl::certificates::Load_Private_Key(params.Private_Key, "");
-    // Without the last check a key of another type than the certificate's would pass.
+    // Without the last check, a key of another type than the certificate's would be accepted.
     if (!key || thin::SSL_CTX_use_certificate(context_.get(), certificate.get()) != 1 ||
         thin::SSL_CTX_use_PrivateKey(context_.get(), key.get()) != 1 || thin::SSL_CTX_check_private_key(context_.get()) != 1) {
         return Take_Library_Errors(failure);
@@ -92,7 +92,7 @@ Error TTLSSESSION::use_own_credentials(const TTLSPARAMS& params) {
     return nullptr;
 }
 
-// These alone: the authorities of the operating system do not count.
+// Only these certificates are trusted: the authorities of the operating system are not used.
 Error TTLSSESSION::trust(const std::vector<std::string>& texts) {
     X509_STORE* const store = thin::SSL_CTX_get_cert_store(context_.get());
     if (!store) return tls_error("Error in SSL_CTX_get_cert_store");
@@ -105,7 +105,7 @@ Error TTLSSESSION::trust(const std::vector<std::string>& texts) {
     return nullptr;
 }
 
-// Both buffers grow as needed: the engine takes every block whole, and never wants to write.
+// Both buffers grow as needed, so the engine accepts every block as a whole and never has to wait for space.
 Error TTLSSESSION::make_engine() {
     engine_.reset(thin::SSL_new(context_.get()));
     if (!engine_) return Take_Library_Errors("Error in SSL_new");
@@ -167,7 +167,7 @@ TTLSSESSION::Outcome TTLSSESSION::shut_down() {
         BIO_reset(produced_);
         return {0, SSL_ERROR_NONE};
     }
-    const int result = thin::SSL_shutdown(engine_.get()); // 0: the peer's notification has not come, and is not waited for
+    const int result = thin::SSL_shutdown(engine_.get()); // 0: the peer's notification has not arrived; it is not needed
     return result >= 0 ? Outcome{0, SSL_ERROR_NONE} : outcome_of(result);
 }
 

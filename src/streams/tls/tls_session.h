@@ -1,8 +1,9 @@
-// One TLS connection: the library's engine between two buffers of encrypted bytes, and the streams below them.
+// One TLS connection: the library's engine with its two buffers of encrypted bytes, and the streams below.
 //
-// The engine never sees the transport. One thread reads and another one writes, so each call of the engine is made under the
-// session's lock. That is a leaf lock: no line is written under it, and no lower stream is called, or two peers that both send
-// much would block each other. Only the writing thread hands bytes to the lower output, which keeps them in order.
+// The engine never calls the transport. One thread reads and another one writes, so each call of the engine is made under the
+// session's lock. This is a leaf lock: while it is held, no line is written and no lower stream is called. Otherwise, two peers
+// that both send a lot of data would block each other. Only the writing thread passes bytes to the lower output, so they stay
+// in order.
 #pragma once
 
 #include <cstddef>
@@ -19,7 +20,8 @@
 
 namespace t3iostream_tls {
 
-// Empties the calling thread's error queue of the library. Where that holds nothing, the text is `otherwise`.
+// Empties the library's error queue of the calling thread, and returns the errors. If the queue is empty, the text is
+// `otherwise`.
 Error Take_Library_Errors(std::string_view otherwise);
 
 class TTLSSESSION {
@@ -27,16 +29,16 @@ public:
     TTLSSESSION(t3inputstream::CT3INPUTSTREAM& lower_input, t3outputstream::CT3OUTPUTSTREAM& lower_output)
         : lower_input_(lower_input), lower_output_(lower_output) {}
 
-    // Sets the engine up and runs the handshake; null when all went well. After a failure nothing more is sent, no alert
-    // either.
+    // Sets the engine up and runs the handshake. Returns null when both have succeeded. After a failure, nothing more is sent,
+    // not even an alert.
     Error open(const tls_params::TTLSPARAMS& params);
-    // Of the own certificate; 0 without one.
+    // Returns the expiry of this side's own certificate, or 0 without one.
     nrcalendar::TTIME Cert_Expiry() const { return expiry_; }
 
-    // What a call of the engine has come to.
+    // The result of a call of the engine.
     struct Outcome {
         std::size_t count;
-        int kind; // the library's; SSL_ERROR_NONE when the call has succeeded
+        int kind; // the library's error kind; SSL_ERROR_NONE when the call has succeeded
     };
 
     // --- the reading thread
@@ -48,9 +50,9 @@ public:
     // --- the writing thread
 
     Outcome encrypt(std::span<const std::uint8_t> bytes);
-    // Makes the close notification, unless a call of the engine has failed before.
+    // Creates the close notification, unless an earlier call of the engine has failed.
     Outcome shut_down();
-    // Hands what the engine has produced to the lower output.
+    // Passes the bytes that the engine has produced to the lower output.
     void Push_Output();
     t3outputstream::CT3OUTPUTSTREAM& lower_output() const { return lower_output_; }
 
@@ -71,7 +73,7 @@ private:
     t3inputstream::CT3INPUTSTREAM& lower_input_;
     t3outputstream::CT3OUTPUTSTREAM& lower_output_;
     nrcalendar::TTIME expiry_ = 0.0;
-    std::vector<std::uint8_t> leaving_; // the writing thread's
+    std::vector<std::uint8_t> leaving_; // only for the writing thread
     std::unique_ptr<SSL_CTX, Free> context_;
 
     std::mutex lock_; // guards what follows

@@ -22,7 +22,7 @@ std::string read_file(const std::string& name) {
     return bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
 }
 
-// The file that a setting names, or the installation's test file in its place.
+// Returns the content of the file that a setting names. "[test]" means the installation's test file.
 std::string read_credential(const std::string& file, TTLSROLE role, std::string_view test_file) {
     if (file != "[test]") return read_file(file);
     const std::string side = role == TTLSROLE::TLS_CLIENT_CONNECT ? "client_" : "server_";
@@ -58,14 +58,15 @@ Section read_section(const std::string& application, TTLSROLE role) {
     return section;
 }
 
-// The later one, unless it asks for less in any respect; and what either of them requires.
+// Returns the later section, unless it asks for less than the earlier one in any respect. The required level is the higher one
+// of the two.
 Section without_loss(const Section& earlier, const Section& later) {
     Section section = later.level < earlier.level || later.required < earlier.required ? earlier : later;
     section.required = std::max(earlier.required, later.required);
     return section;
 }
 
-// The name that a kernel has given must not take away what the process was started with.
+// The application name that a kernel sends must not weaken the settings with which the process was started.
 Section read_sections(TTLSROLE role) {
     return without_loss(read_section(arguments::Application_Name_At_Start, role),
                         read_section(arguments::Application_Name, role));

@@ -1,16 +1,16 @@
-// Whether and how a side of a connection uses TLS, from the settings of the installation.
+// Reads from the settings of the installation whether and how a side of a connection uses TLS.
 //
 // Below the key of the installation, "cfg_<application>\TLS_Client" and "cfg_<application>\TLS_Server" name the files (PEM) for
 // the side that connects and the side that accepts:
 //
 //     TLS_CertFile, TLS_KeyFile  this side's certificate and its private key; "[test]": those in "tls_test" of the installation
-//     TLS_TrustedCerts           the certificate that the peer's must verify against
+//     TLS_TrustedCerts           the certificate with which the peer's certificate is verified
 //     TLS_RequiredLevel          TLSNoPeerAuth or TLSPeerAuth: a connection below it is refused
 //
-// The application is the one that the kernel has named. Where its settings ask for less than those of the name with which the
-// process was started, the latter stay in force; and where both ask for less than they did at the first connection, or at the
-// start of the first listener, it is those of that time. So a reconnection never ends below the first connection, whatever a
-// kernel says and whatever becomes of the settings. The required level is the highest one of them all.
+// The application name is the one that the kernel has sent. If its settings ask for less than those of the name with which the
+// process was started, the latter are used. If both ask for less than they did at the first connection, or at the start of the
+// first listener, the settings of that time are used. So a reconnection is never less protected than the first connection,
+// whatever a kernel sends and however the settings change. The required level is the highest one of all these settings.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,8 @@ namespace tls_params {
 
 ENUMERATION(TTLSROLE, std::uint8_t, TLS_SERVER_ACCEPT, TLS_CLIENT_CONNECT)
 
-// Without TLS only the level counts. The texts are PEM; one that is not set, or whose file cannot be read, is empty.
+// Without TLS, only the level is set. The texts are PEM. A text is empty when its setting is missing or its file cannot be
+// read.
 struct TTLSPARAMS {
     TTLSLEVEL Level = TTLSLEVEL::TLSL_NONE;
     TTLSROLE Role = TTLSROLE::TLS_SERVER_ACCEPT;
@@ -35,14 +36,14 @@ struct TTLSPARAMS {
     bool operator==(const TTLSPARAMS&) const = default;
 };
 
-// The accepting side needs a certificate and its key, and asks for the peer's when there is one to check it against. The
-// connecting side needs nothing but that one: it never talks to a server that it cannot verify. Settings and files are read
-// again at each call, from any thread.
+// The accepting side needs a certificate and its key. It asks for the peer's certificate only if it has a trusted certificate
+// to verify it. The connecting side needs only the trusted certificate; without it, it does not use TLS. Each call reads the
+// settings and files again. Any thread may call these functions.
 TTLSPARAMS Get_Params(TTLSROLE role);
 
 TTLSLEVEL Read_Required_Level(TTLSROLE role);
 
-// From now on this side never gets less than the settings ask for at this moment.
+// From now on, this side is never less protected than the settings ask for at this moment.
 void Hold_Level(TTLSROLE role);
 
 } // namespace tls_params

@@ -19,7 +19,7 @@ using t3inputstream::TDATABLOCK;
 namespace {
 
 constexpr std::size_t record_size = 10'000;
-constexpr std::size_t record_overhead = 100; // more than any cipher adds
+constexpr std::size_t record_overhead = 100; // for each record; more than any cipher adds
 constexpr std::size_t records_a_push = 6;    // the transport's call costs more than the encryption of one record
 
 class CT3INPUTSTREAM_TLS final : public t3inputstream::CT3INPUTSTREAM {
@@ -88,7 +88,7 @@ private:
             failure_ = "Error =" + number::image(kind) + " Err_Code =" + number::image(ERR_get_error());
             line += kind == SSL_ERROR_SYSCALL ? "SSL_ERROR_SYSCALL " : "SSL_ERROR_others " + *failure_ + " ";
         }
-        ERR_clear_error(); // the thread may go on to a database driver that uses the library
+        ERR_clear_error(); // the thread may later call a database driver that uses the library
         cono::Put_Line(line + taskname::Get(), cono::Line_Kind::E);
     }
 
@@ -101,7 +101,7 @@ private:
 } // namespace
 
 void Library_Startup() {
-    // No clean-up at the end of the process: its other threads are still running then.
+    // The library must not clean up at the end of the process, because other threads are still running then.
     constexpr std::uint64_t options = OPENSSL_INIT_LOAD_SSL_STRINGS | OPENSSL_INIT_LOAD_CRYPTO_STRINGS | OPENSSL_INIT_NO_ATEXIT;
     TLS_Available = ssl::thin::Bind_Library() && ssl::thin::OPENSSL_init_ssl(options, nullptr) == 1;
 }
