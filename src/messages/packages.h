@@ -3,7 +3,7 @@
 
 namespace messages {
 
-// Registers the classes of every package; a unit start, called once before any thread runs.
+// Registers the classes of every package. Called once at start, before any thread runs.
 void register_packages();
 
 } // namespace messages

@@ -11,7 +11,7 @@ namespace messages {
 
 namespace {
 
-// Any name that a peer may have fits, so that the failure can tell it.
+// Long enough for the name of any class that a peer may have, so that the error message can contain the name.
 constexpr std::int64_t longest_name_read = 256;
 
 struct Registry {
@@ -73,7 +73,7 @@ void write_with_class(root_stream::ROOT_STREAM& stream, const m::CMESSAGE& messa
 }
 
 std::unique_ptr<m::CMESSAGE> read_class(root_stream::ROOT_STREAM& stream) {
-    // A text as in every message, except that its length is judged before its bytes are read.
+    // Reads a text like the texts of all messages, but checks its length before it reads the bytes.
     const auto first = root_stream::get<std::int32_t>(stream);
     const auto last = root_stream::get<std::int32_t>(stream);
     const std::int64_t length = std::int64_t{last} - first + 1;

@@ -1,10 +1,10 @@
-// The classes of all messages by their external names, which are the only identity that a class has on the wire.
+// The registry of all message classes by their external names. In the stream, only this name identifies a class.
 //
 //     message with its class = name:text leading fields header fields
 //
-// Each package has one table of its classes, and messages/packages.h calls all tables when the program starts. After that the
-// registry is only read, by any thread. A message has neither length nor end mark: after a failure the stream is of no more
-// use.
+// Each package has one table of its classes, and messages/packages.h registers all tables when the program starts. After that,
+// the registry does not change, and any thread may read it. A message has neither a length nor an end mark, so the stream
+// cannot be used any more after a failure.
 #pragma once
 
 #include <concepts>
@@ -20,14 +20,15 @@
 
 namespace messages {
 
-// A name that is not registered for readers, or that names a class outside the expected family. The message is the name.
+// Thrown for a name that is not registered for reading, or for a class outside the expected family. The error message is the
+// name.
 using UNKNOWN_CLASS = errors::Named<"M.UNKNOWN_CLASS">;
 
-// What is known of one class. The functions take messages of exactly this class.
+// The registry's data on one class. The functions accept only messages of exactly this class.
 struct ClassEntry {
     std::string_view name; // a literal
     const std::type_info* type;
-    std::unique_ptr<m::CMESSAGE> (*create)(); // null: the class never travels
+    std::unique_ptr<m::CMESSAGE> (*create)(); // null: messages of this class are never read from a stream
     std::unique_ptr<m::CMESSAGE> (*copy)(const m::CMESSAGE&) = nullptr;
     bool (*equal)(const m::CMESSAGE&, const m::CMESSAGE&) = nullptr;
     void (*write)(root_stream::ROOT_STREAM&, const m::CMESSAGE&) = nullptr; // leading fields, then all others
@@ -39,10 +40,10 @@ concept HasLeading = requires(T& message, root_stream::Writer& writer) {
     message.leading(writer);
 };
 
-// The leading fields and the fields of a message of a known class, without its name.
+// Both functions transfer the leading fields and the fields of a message whose class is known, without the name of the class.
 template <std::derived_from<m::CMESSAGE> T>
 void output(root_stream::ROOT_STREAM& stream, const T& message) {
-    // The field lists serve both directions; while writing they change nothing.
+    // The field lists are used for reading and writing. Writing does not change the fields.
     T& fields = const_cast<T&>(message);
     root_stream::Writer writer{stream};
     if constexpr (HasLeading<T>) fields.leading(writer);
@@ -65,11 +66,11 @@ bool equal_as(const m::CMESSAGE& left, const m::CMESSAGE& right) {
     return static_cast<const T&>(left) == static_cast<const T&>(right);
 }
 
-// An inherited comparison does not count: it would pass over the class's own fields.
+// An inherited comparison is not enough, because it would ignore the class's own fields.
 template <class T>
 concept HasOwnEquality = std::convertible_to<decltype(&T::operator==), bool (T::*)(const T&) const>;
 
-// The row of a class; `name` is a literal.
+// Returns the entry of a class. `name` must be a literal.
 template <std::derived_from<m::CMESSAGE> T>
 ClassEntry entry(std::string_view name) {
     return {
@@ -83,7 +84,8 @@ ClassEntry entry(std::string_view name) {
     };
 }
 
-// A class that no reader may create: traces print its name and it can be copied, on the stream it is unknown.
+// Returns the entry of a class that no reader may create. Traces print its name, and its messages can be copied, but a reader
+// treats the name as unknown.
 template <std::derived_from<m::CMESSAGE> T>
 ClassEntry entry_for_name_only(std::string_view name) {
     ClassEntry row{name, &typeid(T), nullptr, copy_of<T>};
@@ -91,30 +93,31 @@ ClassEntry entry_for_name_only(std::string_view name) {
     return row;
 }
 
-// Adds a class at start. A name or class that is registered already is a PROGRAM_ERROR.
+// Adds a class at start. Throws PROGRAM_ERROR when the name or the class is already registered.
 void register_class(const ClassEntry& entry);
 
-// Null when there is none.
+// Returns null when there is no such class.
 const ClassEntry* find_class(std::string_view name);
-// All classes in the order of their names.
+// Returns all classes in the order of their names.
 std::vector<const ClassEntry*> all_classes();
 
-// Of the message's exact class; a PROGRAM_ERROR when it was never registered.
+// Returns the entry of the message's exact class. Throws PROGRAM_ERROR when the class was never registered.
 const ClassEntry& class_of(const m::CMESSAGE& message);
 inline std::string_view External_Name(const m::CMESSAGE& message) { return class_of(message).name; }
 
 std::unique_ptr<m::CMESSAGE> copy(const m::CMESSAGE& message);
-// Messages of different classes are never equal. A PROGRAM_ERROR for a class that has no comparison of its own.
+// Messages of different classes are never equal. Throws PROGRAM_ERROR for a class that has no comparison of its own.
 bool equal(const m::CMESSAGE& left, const m::CMESSAGE& right);
 
-// The class's name, then the message.
+// Writes the class's name, then the message.
 void write_with_class(root_stream::ROOT_STREAM& stream, const m::CMESSAGE& message);
 
-// Reads a name and a default message of that class, which is not filled yet: a caller checks its family first.
+// Reads the name of a class and returns a default message of this class. The caller checks the class before it reads the
+// fields.
 std::unique_ptr<m::CMESSAGE> read_class(root_stream::ROOT_STREAM& stream);
 
-// Reads a message with its class, which must be `Root` or descend from it. UNKNOWN_CLASS before anything but the name is read;
-// a name of more than 256 bytes is not even read.
+// Reads a message with its class, which must be `Root` or derived from it. Otherwise, throws UNKNOWN_CLASS, and has read only
+// the name. If the name has more than 256 bytes, not even the name is read.
 template <std::derived_from<m::CMESSAGE> Root>
 std::unique_ptr<Root> read_with_class(root_stream::ROOT_STREAM& stream) {
     std::unique_ptr<m::CMESSAGE> message = read_class(stream);

@@ -1,4 +1,4 @@
-// The plain 8-bit text of 64 bytes that carries an external id: 64 hexadecimal digits, or none.
+// The plain 8-bit text of 64 bytes that contains an external id: 64 hexadecimal digits, or none.
 #pragma once
 
 #include <string>
@@ -8,8 +8,8 @@
 
 namespace messages {
 
-// "No id" has three forms that are equal: the empty text, 32 digits "0" and 64 digits "0". The last is the default, which peers
-// see.
+// "No id" has three forms that count as equal: the empty text, 32 digits "0" and 64 digits "0". The last form is the default,
+// and the one that peers see.
 class IdText : public krvu::sbutf8::Bounded<64> {
 public:
     IdText() : IdText(no_id) {}

@@ -1,4 +1,4 @@
-// Lists and blocks whose length stands before the message's header.
+// Lists and blocks whose length comes before the message's header.
 //
 // A message reads its counts first, then the header, then the elements:
 //
@@ -6,8 +6,8 @@
 //     void leading(auto&& f) { f(columns.count()); }
 //     void fields(auto&& f) { CMESSAGE::fields(f); f(columns); }
 //
-// The count is never set by hand: what is written is the list's length. A count that was read only says how many elements are
-// to come; memory grows with the elements. A negative count is an empty list, which keeps the number and writes it back.
+// The count is never set by hand: the length of the list is written. A count that was read only announces the elements; memory
+// is allocated as they arrive. A negative count gives an empty list, which keeps the number and writes it back.
 #pragma once
 
 #include <algorithm>
@@ -21,7 +21,7 @@
 
 namespace messages {
 
-// Adds to a container the count that stands apart from its elements.
+// Adds a count to a container. In the stream, the count is separate from the elements.
 template <class Container>
 class Counted : public Container {
 public:
@@ -30,12 +30,12 @@ public:
     Counted() = default;
     Counted(Container elements) : Container(std::move(elements)) {}
 
-    // The number on the wire.
+    // Returns the number that is written to the stream.
     std::int32_t wire_count() const {
         return this->empty() && announced_ < 0 ? announced_ : checked::to<std::int32_t>(this->size());
     }
 
-    // The field that carries the number.
+    // The field that contains the number.
     struct Count {
         Counted& list;
         bool natural = false;
@@ -47,12 +47,12 @@ public:
         }
     };
     Count count() { return {*this}; }
-    // For a list that cannot exist with a negative number: it ends the reading with a range error.
+    // For a list that must not have a negative number: reading one throws a range error.
     Count natural_count() { return {*this, true}; }
 
-    // How many elements a reader has still to expect.
+    // Returns how many elements a reader must expect.
     std::size_t announced() const { return static_cast<std::size_t>(std::max(announced_, 0)); }
-    // For a list whose number is no plain count.
+    // For a list whose number in the stream is not simply its count.
     void announce(std::int32_t number) {
         this->clear();
         announced_ = number;
@@ -82,8 +82,8 @@ public:
         for (std::size_t i = 0; i < this->announced(); ++i) get(stream, this->emplace_back());
     }
 
-    // Several lists of one count are one list of rows, written member after member: `f(rows.member(&Row::name));`. The first
-    // member that is read makes the rows.
+    // If several lists have one common count, they are kept as one list of rows, and are written one member after the other:
+    // `f(rows.member(&Row::name));`. Reading the first member creates the rows.
     template <class Row, class Member>
     struct Column {
         List& list;
@@ -104,7 +104,7 @@ public:
     requires std::derived_from<T, Row> Column<Row, Member> member(Member Row::*part) { return {*this, part}; }
 };
 
-// A text or a block of bytes whose length stands before the header.
+// A text or a block of bytes whose length comes before the header.
 template <class Buffer>
 class SizedBuffer : public Counted<Buffer> {
 public:

@@ -8,7 +8,7 @@ namespace m {
 
 namespace {
 
-// A kind that no transaction has shows its number: one odd byte from a peer must not stop a trace.
+// If no transaction has this kind, its number is shown: an invalid byte from a peer must not stop a trace.
 std::string transaction_text(const mess32::THEADER& header) {
     if (header.transKind <= transstore::last_kind) return transstore::Image_State(header.transKind, header.transNr);
     return number::image(header.transKind) + "(" + transstore::Image_Number(header.transNr) + ")";

@@ -1,6 +1,6 @@
-// The root of all messages, and its header.
+// The base class of all messages, and the message header.
 //
-// A message class is a plain struct that names its fields once, in stream order, its parent's first:
+// A message class is a plain struct that lists its fields once, in the order of the stream, beginning with its parent's fields:
 //
 //     struct CTRANSSTATUS : CMESSAGE {
 //         mess32::TTRANSSTATUSDATA status;
@@ -8,11 +8,11 @@
 //         bool operator==(const CTRANSSTATUS&) const = default;
 //     };
 //
-// What stands before the header (counts, see list.h, and values that pick the fields) is a second list, `leading`, in the same
-// form. A value there that the class does not allow raises a range error in the list, before anything else is read. A class has
-// leading fields of its own or of its parent, never both.
+// The data before the header (counts, see list.h, and values that select the fields) is listed in a second function, `leading`,
+// in the same way. If the class does not allow a value there, `leading` throws a range error before anything else is read. A
+// class has leading fields of its own or of its parent, never both.
 //
-// Reading, writing, copies and comparison of a message whose class is known only at run time: class_registry.h.
+// If the class of a message is known only at run time, class_registry.h reads, writes, copies and compares the message.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,7 @@ namespace mess32 {
 
 using TDSTRANSID = datastore::TKEY;
 
-// An answer built from a request takes the whole header over, the fields that nobody here reads included.
+// An answer that is built from a request takes over the whole header, including the fields that this program does not use.
 struct THEADER {
     static constexpr std::uint32_t default_priority = 10;
 
@@ -58,8 +58,8 @@ namespace m {
 struct CMESSAGE : queue::CQUEUEITEM {
     mess32::THEADER header;
 
-    // The one line that traces show: the class's external name, the transaction, the priority and the client's id. A class that
-    // adds to it puts its own text behind its parent's.
+    // Returns the text that traces show: the class's external name, the transaction, the priority and the client's id. If a
+    // class adds a text of its own, this text comes after its parent's.
     virtual std::string Image() const;
 
     void fields(auto&& f) { f(header); }

@@ -1,6 +1,7 @@
 // Requests to the system's archives, and their answers.
 //
-// This program carries them. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include "messages/core/list.h"
@@ -25,7 +26,7 @@ struct CABORTTRANSACTION : CMESSAGE {
     bool operator==(const CABORTTRANSACTION&) const = default;
 };
 
-// Asks for the samples of an interval; they come as CBROWSEDATA.
+// Asks for the samples of an interval. The answer is CBROWSEDATA.
 struct CBROWSERQ : CMESSAGE {
     std::uint32_t word_1 = 0;
     std::uint32_t DiagramId = 0;
@@ -114,7 +115,7 @@ struct CDELETEDATA : CMESSAGE {
     bool operator==(const CDELETEDATA&) const = default;
 };
 
-// A change by hand.
+// A manual change of an archived value.
 struct CHANDMADEVALUE : CMESSAGE {
     TVALUEID id;
     TMANARCHOP operation = TMANARCHOP::MANARCHCHANGE;
@@ -141,7 +142,7 @@ struct CGETARCHOBJID : CMESSAGE {
     bool operator==(const CGETARCHOBJID&) const = default;
 };
 
-// Ask to calculate an expression or a statistic of archived values.
+// These two messages ask to calculate an expression or a statistic of archived values.
 struct CCALCARCHEXPRRQ : CMESSAGE {
     std::array<double, 2> reals_1{};
     std::int32_t number_3 = 0;

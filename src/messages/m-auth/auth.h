@@ -1,4 +1,5 @@
-// How a user proves who he is. This program only carries these messages; never print what is in them.
+// Messages with which a user proves his identity. This program can read and write them, but does not act on them. Never print
+// their contents.
 #pragma once
 
 #include <array>
@@ -40,7 +41,7 @@ struct CAUTHMSG : CMESSAGE {
     std::array<std::uint8_t, 16> nested_logon_token{};
     controlledblob::CBLOB secure_nonce_token;
 
-    std::int32_t unused_length = 0; // stands in the place of the token's length where there is no token
+    std::int32_t unused_length = 0; // takes the place of the token's length when there is no token
 
     void leading(auto&& f) {
         f(AuthMethod);

@@ -1,7 +1,7 @@
-// What the processes of a system tell each other by multicast: who they are, and which kernel of a redundancy group is hot.
+// The multicast messages between the processes of a system: who they are, and which kernel of a redundancy group is hot.
 //
-// These messages travel in datagrams alone, which have neither their names nor their headers. `part` lists the fields that a
-// class adds to its parent's there, in their order; the sender's address is not sent, the receiver fills it in.
+// These messages are only sent in datagrams, which contain neither class names nor message headers. There, a class adds its own
+// fields after its parent's: `part` lists them in their order. The sender's address is not sent: the receiver fills it in.
 #pragma once
 
 #include <array>
@@ -58,7 +58,7 @@ struct CBCINFO_1_1_REDUNDKRNL : CBCINFO_1_KRNL {
     krvu::sbutf8::BOUNDED_32 IPAddr2;
     double StateTime = 0.0;
     mess32::TRDSTATE State = mess32::TRDSTATE::RS_TS;
-    bool NotReady = false; // hot, but not yet to be connected to
+    bool NotReady = false; // hot, but clients must not connect yet
     std::int32_t StateNumber = 0;
 
     void part(auto&& f) { f(GroupName, IPAddr1, IPAddr2, StateTime, State, NotReady, StateNumber); }
@@ -93,7 +93,7 @@ struct CBCINFO_1_2_KRNL : CBCINFO_1_KRNL {
     bool operator==(const CBCINFO_1_2_KRNL&) const = default;
 };
 
-// Its number of entries stands before the text.
+// In a datagram, the number of entries comes before the text.
 struct CBCRDTABLE : CBCMESSAGE {
     struct Entry {
         krvu::sbutf8::BOUNDED_80 EntryName;

@@ -15,20 +15,20 @@ using Message = std::unique_ptr<CBCMESSAGE>;
 
 namespace {
 
-// If the message is a `Class`: the marker, and what `Part` adds to its parent.
+// If the message is a `Class`, writes the marker and the fields that `Part` adds to its parent's.
 template <class Class, class Part = Class>
 bool write_if(const m::CMESSAGE& message, std::int32_t marker, ROOT_STREAM& stream) {
     const auto* const member = dynamic_cast<const Class*>(&message);
     if (!member) return false;
     put(stream, marker);
-    // The field lists serve both directions; while writing they change nothing.
+    // The field lists are used for reading and writing. Writing does not change the fields.
     if constexpr (!std::is_void_v<Part>) const_cast<Part&>(*member).part(root_stream::Writer{stream});
     return true;
 }
 
 bool write_information(const m::CMESSAGE& message, ROOT_STREAM& stream) {
     if (!write_if<CBCINFO>(message, 1, stream)) return false;
-    // A message has at most one class of each level, so the tests that fail write nothing.
+    // A message belongs to at most one class of each level, so the calls for the other classes write nothing.
     write_if<CBCINFO_1_KRNL>(message, 1, stream);
     write_if<CBCINFO_1_1_REDUNDKRNL>(message, 1, stream);
     write_if<CBCINFO_1_2_KRNL>(message, 2, stream);
@@ -38,7 +38,7 @@ bool write_information(const m::CMESSAGE& message, ROOT_STREAM& stream) {
     return true;
 }
 
-// A message of the child's class with what has been read so far.
+// Returns a message of the child's class that contains the fields that have been read so far.
 template <class Child, class Parent>
 std::unique_ptr<Child> child_of(const Parent& parent) {
     auto child = std::make_unique<Child>();

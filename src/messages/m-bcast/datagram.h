@@ -1,4 +1,4 @@
-// The one form in which the messages of broadcasts.h travel: each is a UDP datagram.
+// The form in which the messages of broadcasts.h are sent: each message is a UDP datagram.
 //
 //     datagram    := 1:i32 information 0:i32
 //                  | 2:i32 0:i32                                                CBCREQINFO
@@ -9,7 +9,7 @@
 //                                                 | 2:i32                       CIAMHOT
 //                                                 | 3:i32 part(CBCINFO_1_1_1_REDUNDKRNL) ]
 //
-// A marker that a reader does not know ends the message, as the 0 does: what a newer version adds is ignored.
+// A marker that a reader does not know ends the message, like the 0. So the additions of a newer version are ignored.
 #pragma once
 
 #include <cstdint>
@@ -21,11 +21,11 @@
 
 namespace msgmarshal {
 
-// A message of another class gets a warning line, and is written as the final 0 alone.
+// For a message of another class, a warning line is written, and the datagram contains only the final 0.
 void MarshalMsg(const m::CMESSAGE& message, root_stream::ROOT_STREAM& stream);
 
-// Null for an unknown class, for a datagram that ends early and for a length out of bounds. Bytes behind the message are
-// ignored.
+// Returns null for an unknown class, for a datagram that ends too early, and for a length that is out of bounds. Bytes after
+// the message are ignored.
 std::unique_ptr<m::bcast::CBCMESSAGE> UnmarshalMsg(std::span<const std::uint8_t> datagram);
 
 } // namespace msgmarshal

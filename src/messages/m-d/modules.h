@@ -1,6 +1,6 @@
 // Application modules, external functions and the interfaces of scripts.
 //
-// This program carries these definitions without a look at their fields.
+// This program can read and write these definitions, but does not use their fields.
 #pragma once
 
 #include <limits>

@@ -1,7 +1,7 @@
-// The points of the plant, the stations, lines and processes that bring their values, and switches.
+// The points of the plant, the stations, lines and processes that deliver their values, and switches.
 //
-// This program carries these definitions without a look at their fields. The number in a field's name is its place in the form;
-// an array stands for that many fields one after another.
+// This program can read and write these definitions, but does not use their fields. The number in a field's name is its
+// position in the message; an array stands for as many consecutive fields.
 #pragma once
 
 #include "messages/m/roots.h"

@@ -1,4 +1,4 @@
-// The procedures that scripts call across processes: the sets that processes hold, and the requests for them.
+// The procedures that scripts call in other processes: the sets of procedures that a process has, and the requests for them.
 #pragma once
 
 #include "foundation/text/unbounded_text.h"
@@ -11,7 +11,7 @@ namespace m::d {
 using krvu::sbutf8::BOUNDED_64;
 using messages::List;
 
-// A procedure with its implementation; no message by itself.
+// A procedure with its implementation. It is not a message itself.
 struct CQRLRPCPROCIMPLEMENTATION {
     qrl::identifier::proc::TPROC procedure;
     std::string text;
@@ -25,7 +25,7 @@ struct CQRLRPCPROCEDURES : CMESSAGE {
     std::uint32_t set_id = 0;
     BOUNDED_64 set_name;
     List<CQRLRPCPROCIMPLEMENTATION> procedures;
-    security::crypt::md5::TDIGEST digest{}; // as `qrl::identifier::proc::Digest` makes it
+    security::crypt::md5::TDIGEST digest{}; // as `qrl::identifier::proc::Digest` computes it
     bool set_flag = false;
 
     void fields(auto&& f) {
@@ -74,7 +74,7 @@ struct CGETQRLRPCPROC : CGETQRLRPCPROC_BASE {
     bool operator==(const CGETQRLRPCPROC&) const = default;
 };
 
-// Names the sets that the asker holds already.
+// Names the sets that the requester already has.
 struct CGETQRLRPCPROC_CACHE : CGETQRLRPCPROC_BASE {
     struct Held {
         std::uint32_t set_id = 0;

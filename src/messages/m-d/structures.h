@@ -1,4 +1,4 @@
-// Structure types, which give tables and records their columns, and the objects built from them.
+// Structure types, which define the columns of tables and records, and the objects that have these types.
 #pragma once
 
 #include "messages/core/list.h"

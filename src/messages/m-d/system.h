@@ -1,6 +1,6 @@
-// What belongs to the system as a whole: calendars, topologies, jobs, operators' menus and masks, errors in templates.
+// Definitions for the system as a whole: calendars, topologies, jobs, operators' menus and masks, errors in templates.
 //
-// This program carries these definitions without a look at their fields.
+// This program can read and write these definitions, but does not use their fields.
 #pragma once
 
 #include "messages/core/list.h"

@@ -1,7 +1,7 @@
-// What is computed or kept: archives, calculated values, users' variables.
+// Definitions of computed and stored values: archives, calculated values, users' variables.
 //
-// This program carries these definitions without a look at their fields. The number in a field's name is its place in the form;
-// an array stands for that many fields one after another.
+// This program can read and write these definitions, but does not use their fields. The number in a field's name is its
+// position in the message; an array stands for as many consecutive fields.
 #pragma once
 
 #include "messages/core/list.h"

@@ -1,6 +1,7 @@
-// The answers to database requests that carry more than the outcome.
+// The answers to database requests that contain more than the outcome.
 //
-// All bring back the request's TransactId as `status.TID`. The fields of a failure answer that its builder does not fill are 0.
+// Each answer returns the request's TransactId as `status.TID`. In the answer to a failed request, the fields that its builder
+// does not fill are 0.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +28,7 @@ struct CDB_ANSCONNECTMSG : CTRANSSTATUS {
 };
 
 struct CPG_ANSCONNECTMSG : CDB_ANSCONNECTMSG {
-    std::int32_t RowCount = 0; // -1 when the driver does not tell
+    std::int32_t RowCount = 0; // -1 when the driver does not report the number
 
     void fields(auto&& f) {
         CDB_ANSCONNECTMSG::fields(f);
@@ -61,7 +62,8 @@ struct CSTARTDBTRANSACTIONANS : CTRANSSTATUS {
     bool operator==(const CSTARTDBTRANSACTIONANS&) const = default;
 };
 
-// Rows. Many rows come in several answers, numbered from 0; the last one has `last_block` in place of its number.
+// Rows of a result. If there are many rows, they are sent in several answers, numbered from 0. The last answer has `last_block`
+// instead of its number.
 struct CDB_ANSREADMSG : CTRANSSTATUS {
     static constexpr std::int32_t last_block = std::numeric_limits<std::int32_t>::max();
 
@@ -88,7 +90,7 @@ struct CDB_ANSREADBLOBMSG : CTRANSSTATUS {
     bool operator==(const CDB_ANSREADBLOBMSG&) const = default;
 };
 
-// The report on one table, or the tables of a database that have failed.
+// The result of a test: the report on one table, or a list of the tables of a database that have failed.
 struct CDB_ANSTESTMSG : CTRANSSTATUS {
     struct FailedTable {
         std::string report;
@@ -97,8 +99,8 @@ struct CDB_ANSTESTMSG : CTRANSSTATUS {
         bool operator==(const FailedTable&) const = default;
     };
 
-    std::string TestReport;    // ";TEXT;NUMBER;MISSING": the columns that do not fit, each with a "," behind it
-    bool TablesFailed = false; // all tables were tested, and `tables` has those that failed, if any did
+    std::string TestReport;    // ";TEXT;NUMBER;MISSING": the columns that do not fit, each followed by a ","
+    bool TablesFailed = false; // all tables were tested; `tables` contains those that failed, if any
     messages::List<FailedTable> tables;
 
     void leading(auto&& f) { f(tables.count()); }
@@ -113,7 +115,7 @@ struct CDB_ANSTESTMSG : CTRANSSTATUS {
 struct CDB_ANSGETTABLEDEFMSG : CTRANSANSWER {
     struct Column {
         krvu::sbutf8::BOUNDED_32 ColumnName;
-        std::uint8_t ColumnFlag = 0; // the column kind that a structure would give it
+        std::uint8_t ColumnFlag = 0; // the column kind that it would have in a structure
 
         void fields(auto&& f) { f(ColumnName, ColumnFlag); }
         bool operator==(const Column&) const = default;

@@ -1,17 +1,17 @@
-// What other processes ask of the database manager.
+// The requests that other processes send to the database manager.
 //
-// Fields that many requests carry always mean the same:
+// Fields that occur in many requests always have the same meaning:
 //
-//     idOwner      the owner of the database context whose parameters apply to the connection first
-//     TransactId   the requester's number of this request; every answer brings it back
-//     dbTransId    the database transaction, named by the TransactId that opened it; 0 for none
+//     idOwner      the owner of a database context; the parameters of the context are applied to the connection first
+//     TransactId   the requester's number for this request; every answer returns it
+//     dbTransId    the database transaction: the TransactId of the request that opened it; 0 for none
 //     DbTableId    a configured table
-//     Handle       what an earlier connect request has opened
-//     Comment      the requester's own text for our traces
-//     bSendDebug   errors also go back to the requester, as CDB_DBG_STR
+//     Handle       the logical connect that an earlier request has opened
+//     Comment      a text of the requester for our traces
+//     bSendDebug   error messages are also sent to the requester, as CDB_DBG_STR
 //     OraHint      a hint for the database's optimiser
 //
-// Any peer may send any number in an operation; who executes the request refuses it.
+// A peer may send any number as an operation. The code that executes the request refuses an unknown one.
 #pragma once
 
 #include <compare>
@@ -46,7 +46,7 @@ struct TOWNER {
 struct CDB_CONNECTMSG : CMESSAGE {
     TOWNER idOwner;
     std::uint32_t DbTableId = 0;
-    std::uint8_t accessMode = 1; // 2 or more asks for writing
+    std::uint8_t accessMode = 1; // 2 or more: write access
     std::int32_t TransactId = 0;
     std::int32_t dbTransId = 0;
     std::string Comment;
@@ -59,7 +59,7 @@ struct CDB_CONNECTMSG : CMESSAGE {
     bool operator==(const CDB_CONNECTMSG&) const = default;
 };
 
-// Opens a page browser: a logical connect with a query that is read page by page.
+// Opens a page browser: a logical connect with a query whose result is read page by page.
 struct CPG_CONNECTMSG : CDB_CONNECTMSG {
     std::int32_t pgSize = 0; // rows
     std::string where;
@@ -79,9 +79,9 @@ struct TDBCTRLREC {
     TOWNER idOwner;
     std::uint32_t DbTableId = 0;
     bool bDbsOperation = false; // direct, without a logical connect
-    std::int32_t Handle = 0;    // otherwise
+    std::int32_t Handle = 0;    // the logical connect, if the operation is not direct
     TDBOPERATION operation = TDBOPERATION::DB_READ;
-    std::string Condition; // SQL; empty: the key columns of `conditionValue`
+    std::string Condition; // SQL; if empty, the key columns of `conditionValue`
     global::TUNIVAL conditionValue;
     global::TUNIVAL dataValue; // the row to write
     std::int32_t TransactId = 0;
@@ -108,7 +108,7 @@ struct CDB_CTRLMSG : CMESSAGE {
     bool operator==(const CDB_CTRLMSG&) const = default;
 };
 
-// Reads a page of a page browser, or writes a row at its position. Owner and transaction are those of the browser.
+// Reads a page of a page browser, or writes a row at its position. The owner and the transaction are those of the browser.
 struct CPG_CTRLMSG : CMESSAGE {
     std::uint32_t DbTableId = 0;
     std::int32_t Handle = 0;
@@ -133,10 +133,10 @@ struct CPG_CTRLMSG : CMESSAGE {
 // Opens a logical connect for SQL statements.
 struct CSQL_CONNECTMSG : CMESSAGE {
     TOWNER idOwner;
-    std::uint32_t DbTableId = 0; // a table or a database; 0: a connection of its own, by `connectString`
+    std::uint32_t DbTableId = 0; // a table or a database; 0: a separate connection, with `connectString`
     krvu::sbutf8::BOUNDED_200 connectString;
     std::uint32_t SpareId = 0;
-    std::int32_t Handle = 0; // only traced
+    std::int32_t Handle = 0; // only for traces
     std::int32_t TransactId = 0;
     std::int32_t dbTransId = 0;
     std::string Comment;
@@ -153,11 +153,11 @@ struct CSQL_PREPARE : CMESSAGE {
     std::int32_t Handle = 0;
     std::int32_t TransactId = 0;
     std::string Statement;
-    bool bBindIn = false;                         // it has parameters, which CSQL_BINDIN brings
-    messages::List<global::TUNIVALKIND> colKinds; // that the requester expects of the result's columns
+    bool bBindIn = false;                         // the statement has parameters, which CSQL_BINDIN sends
+    messages::List<global::TUNIVALKIND> colKinds; // the kinds that the requester expects for the result's columns
     std::string Comment;
     bool bSendDebug = false;
-    std::int32_t FetchSize = 1; // only traced
+    std::int32_t FetchSize = 1; // only for traces
 
     void leading(auto&& f) { f(colKinds.count()); }
     void fields(auto&& f) {
@@ -238,7 +238,7 @@ struct CSQL_CLOSE : CMESSAGE {
     bool operator==(const CSQL_CLOSE&) const = default;
 };
 
-// One SELECT from connect to rows.
+// Executes one SELECT completely, from the connect to the rows.
 struct CSQL_SELECTMSG : CMESSAGE {
     TOWNER idOwner;
     std::int32_t TransactId = 0;
@@ -262,7 +262,7 @@ struct CSQL_SELECTMSG : CMESSAGE {
 
 // --- transactions, browsers, contexts
 
-// The transaction is known by this request's TransactId.
+// Starts a transaction. The TransactId of this request is the number of the transaction.
 struct CSTARTDBTRANSACTION : CMESSAGE {
     TOWNER idOwner;
     std::uint32_t DatabaseId = 0;
@@ -306,7 +306,7 @@ struct CREFRESHTAB : CMESSAGE {
     bool operator==(const CREFRESHTAB&) const = default;
 };
 
-// Changes the parameters of a database context: "name=value" sets one, "name" removes it, in this order.
+// Changes the parameters of a database context, in the given order: "name=value" sets a parameter, "name" removes it.
 struct CDBCTX_SETPARAMS : CMESSAGE {
     TOWNER idOwner;
     messages::List<std::string> params;
@@ -326,7 +326,7 @@ struct CDBCTX_SETPARAMS : CMESSAGE {
 struct CDB_TESTMSG : CMESSAGE {
     std::uint32_t testObjectId = 0;
     std::int32_t TransactId = 0;
-    bool bAllTables = true; // of the database
+    bool bAllTables = true; // tests all tables of the database
 
     void fields(auto&& f) {
         CMESSAGE::fields(f);
@@ -354,8 +354,8 @@ struct CDB_BLOB_CTRLMSG : CMESSAGE {
     krvu::sbutf8::BOUNDED_64 blobColName;
     messages::SizedBytes blobData; // to write
     bool bBlobIsNULL = false;      // write NULL
-    std::int32_t blockSize = 0;    // above 0 the data travel in blocks of this size, as CDB_BLOB_DATAMSG
-    // Both are ours, for the update that ends such a transfer.
+    std::int32_t blockSize = 0;    // above 0: the data is sent in blocks of this size, as CDB_BLOB_DATAMSG
+    // Only this program sets these two fields, for the update that ends such a transfer.
     std::string fileName;
     std::int32_t kContext = 0;
 
@@ -367,7 +367,7 @@ struct CDB_BLOB_CTRLMSG : CMESSAGE {
     bool operator==(const CDB_BLOB_CTRLMSG&) const = default;
 };
 
-// A block of a BLOB on its way; one that is shorter than agreed is the last.
+// One block of a BLOB that is sent in blocks. A block that is shorter than agreed is the last one.
 struct CDB_BLOB_DATAMSG : CMESSAGE {
     messages::SizedBytes data;
 
@@ -379,7 +379,7 @@ struct CDB_BLOB_DATAMSG : CMESSAGE {
     bool operator==(const CDB_BLOB_DATAMSG&) const = default;
 };
 
-// An error text about a request; we send it, nobody asks for it by name.
+// An error message about a request with `bSendDebug`. Only this program sends it.
 struct CDB_DBG_STR : CMESSAGE {
     std::int32_t TransactId = 0;
     std::string text;

@@ -1,4 +1,4 @@
-// What the lines of info.h say for each class of message.
+// The texts that the lines of info.h contain for each class of message.
 #include <optional>
 #include <typeinfo>
 
@@ -44,14 +44,14 @@ std::string join(const Parts&... parts) {
     return text;
 }
 
-// Nothing for no object.
+// Returns an empty text for no object.
 std::string id(std::uint32_t object) { return Object_Ref_Image({object, 0, 0}); }
 
 std::string local_time(double time) { return nrcalendar::Image(time, nrcalendar::Mask_Sec, nrcalendar::Local_Offset()); }
 
 bool is_import(const CMESSAGE& message) { return message.header.headerByte7 == 3; }
 
-// --- marks: one or a few characters for messages that come in great numbers
+// --- marks: one or a few characters for messages that are very frequent
 
 struct Subject {
     std::string name; // of the message's class
@@ -59,7 +59,7 @@ struct Subject {
 
     bool incoming() const { return direction == TMSGDIRECTION::INMESSKNL || direction == TMSGDIRECTION::INMESSDISP; }
 
-    // For the kernel's connection; the name where there is no mark.
+    // Returns the mark for the message's direction, or the name if there is none.
     std::string mark(std::string_view in, std::string_view out = {}) const {
         if (incoming()) return std::string(in);
         return direction == TMSGDIRECTION::OUTMESSKNL && !out.empty() ? std::string(out) : name;
@@ -128,17 +128,17 @@ std::string action_text(const x::CDOACTION& message, const Subject& subject) {
     return join(start, " - RefId=", reference, " - ", parameter, end);
 }
 
-// An object in a place: a line of a graph, or else an index.
+// Returns the text for an object's place: a line of a graph, or an index.
 std::string place_text(const mess32::TOPENPARAMS& place) {
     return place.integer_17 == -1 ? join("[", image(place.integer_16), "]") : join("[L", image(place.integer_17), "]");
 }
 
 // --- the texts by class
 
-// The text of a message that the row is for; none for all others.
+// Returns the text for a message to which the row applies, and nothing for all other messages.
 using Row = std::optional<std::string> (*)(const CMESSAGE& message, const Subject& subject);
 
-// For a class and all that descend from it.
+// A row for a class and all classes that are derived from it.
 template <class T, class Text>
 constexpr Row family(Text) {
     static_assert(std::is_empty_v<Text>, "a lambda, which is made again for each message");
@@ -149,7 +149,7 @@ constexpr Row family(Text) {
     };
 }
 
-// For exactly these classes.
+// A row for exactly these classes.
 template <class... T, class Text>
 constexpr Row only(Text) {
     static_assert(std::is_empty_v<Text>);
@@ -160,7 +160,7 @@ constexpr Row only(Text) {
     };
 }
 
-// The first row that gives a text counts, so children stand before their parents.
+// The first row that returns a text is used, so derived classes come before their parents.
 constexpr Row rows[] = {
     family<p::COBJOPENPICTHEADER>([](const auto& m, const Subject& s) {
         const sqlrec32::TOBJITEMDATA& item = m.object.item;

@@ -1,6 +1,7 @@
-// Lists of objects, which the kernel serves in blocks.
+// Lists of objects, which the kernel sends in blocks.
 //
-// This program carries them. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include "messages/core/list.h"
@@ -103,7 +104,7 @@ struct CLISTDATA : CMESSAGE {
     bool operator==(const CLISTDATA&) const = default;
 };
 
-// The same with an addition to each row. A range error refuses to write a message that has more or fewer of them than rows.
+// Like CLISTDATA, but with an addition to each row. Writing throws a range error unless there are as many additions as rows.
 struct CLISTDATAPLUS : CLISTDATA {
     List<mess32::TLISTITEMPLUS> additions;
 

@@ -1,4 +1,4 @@
-// The system log: entries to write, entries asked for, and alarms of this program.
+// The system log: entries to write, requests for entries, and alarms of this program.
 #pragma once
 
 #include "messages/core/list.h"
@@ -24,7 +24,7 @@ struct CLOGWRITEMSG : CMESSAGE {
     bool operator==(const CLOGWRITEMSG&) const = default;
 };
 
-// An alarm of this program; the class says how grave it is. It is no class of the system itself.
+// An alarm of this program. Its class gives the severity. The system itself has no class `SystemAlarm`.
 struct SystemAlarm : CMESSAGE {
     std::string extra_text;
     BOUNDED_200 alarm_text;
@@ -67,7 +67,7 @@ struct CLOGREC : CMESSAGE {
 
 ENUMERATION(TLOGLISTSTATE, std::uint8_t, NEWLOGLIST, CONTINUESLOGLIST, LASTLOGLIST, LASTLOGLIST_UNCOMPLETED)
 
-// A block of the entries that were asked for.
+// A block of the requested entries.
 struct CLOGDATA : CMESSAGE {
     std::uint32_t word_1 = 0;
     std::int32_t number_2 = 0;

@@ -1,6 +1,7 @@
-// Requests of a browser, which pages through the rows of a table and edits them.
+// The requests of a browser, which shows the rows of a table page by page and edits them.
 //
-// The answer to CGETDBP is COBJOPENRESP and then, as for CDBPCTRL, a page as DBNV. An edit is DBSNV.
+// The answer to CGETDBP is COBJOPENRESP, followed by a page as DBNV. The answer to CDBPCTRL is also a page as DBNV. An edit is
+// sent as DBSNV.
 #pragma once
 
 #include "messages/core/list.h"

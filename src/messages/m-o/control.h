@@ -1,6 +1,7 @@
-// Control of events, alarms and states, old values, transactions of the server, and what users may do.
+// Control of events, alarms and states, old values, transactions of the server, and the rights of users.
 //
-// This program carries these messages. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include "messages/core/list.h"
@@ -10,7 +11,7 @@ namespace m::o {
 
 using namespace krvu::sbutf8;
 
-// Asks to open an event, a script that belongs to an object.
+// Asks to open an event, which is a script that belongs to an object.
 struct COPENEVENTRQ : CMESSAGE {
     bool bLocal = false;
     std::uint32_t onProcess = 0;

@@ -1,6 +1,7 @@
-// The dictionary with the system's texts in several languages.
+// The dictionary, which contains the system's texts in several languages.
 //
-// This program carries these messages. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include "messages/core/list.h"
@@ -39,7 +40,7 @@ struct CSINGLEDICTCOMMAND : CMESSAGE {
     bool operator==(const CSINGLEDICTCOMMAND&) const = default;
 };
 
-// A block of entries to insert or update: all entries, then the text of each.
+// A block of entries to insert or update. The message contains first all entries, and then the text of each entry.
 struct CINSERTUPDATEDICT : CMESSAGE {
     struct Row {
         mess32::TDICTENTRY entry;

@@ -1,6 +1,7 @@
-// Files on their way between processes. Their data are any bytes, in the form of a text.
+// Files that are sent between processes. Their data can be any bytes, and is sent as a text.
 //
-// This program carries these messages. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include "messages/m/roots.h"

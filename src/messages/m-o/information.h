@@ -1,6 +1,7 @@
-// Questions about configured objects, and their answers.
+// Requests for information on configured objects, and the answers.
 //
-// This program carries these messages. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include <limits>
@@ -41,7 +42,7 @@ struct COBJECTINFO : CMESSAGE {
     static constexpr double largest = std::numeric_limits<double>::max();
 
     mess32::TOBJBASEINFO object;
-    std::array<double, 4> extents{largest, largest, -largest, -largest}; // none: the least above the greatest
+    std::array<double, 4> extents{largest, largest, -largest, -largest}; // no extent: the minimum is above the maximum
     std::array<global::TVALUEID, 4> ids;
     std::array<bool, 4> flags{};
 
@@ -155,7 +156,7 @@ struct COPENCLOSEROW : CMESSAGE {
     bool operator==(const COPENCLOSEROW&) const = default;
 };
 
-// Makes or releases a text that the server holds.
+// Creates or releases a text that the server holds.
 struct CCREATERELEASESTRING : CMESSAGE {
     bool create = false;
     std::int32_t number_2 = 0;

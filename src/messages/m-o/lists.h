@@ -1,6 +1,7 @@
 // Lists of the objects that are connected with one object or refer to it.
 //
-// This program carries these messages. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include "messages/core/list.h"

@@ -1,4 +1,4 @@
-// What this program and the kernel tell each other about objects: opened, refused, changed, deleted, closed.
+// The messages between this program and the kernel about objects: opened, refused, changed, deleted, closed.
 #pragma once
 
 #include "messages/m/roots.h"
@@ -8,7 +8,7 @@ namespace m::o {
 using namespace krvu::sbutf8;
 using global::TACCESS;
 
-// Asks for all object definitions; the kernel ends them with CITISALLMSG.
+// Asks for all object definitions. After the last one, the kernel sends CITISALLMSG.
 struct CSENDCHILDRENMSG : CMESSAGE {
     bool operator==(const CSENDCHILDRENMSG&) const = default;
 };

@@ -1,6 +1,7 @@
-// What configuration tools and operators do with objects: open, edit, create, rename, copy and delete them.
+// The operations of configuration tools and operators on objects: open, edit, create, rename, copy and delete them.
 //
-// This program carries these messages. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include "messages/m-o/notices.h"
@@ -8,7 +9,7 @@
 
 namespace mess32 {
 
-// Names an object, or the one to make of it.
+// Names an object, or the object that is to be created from it.
 struct TOBJREQUEST {
     std::uint32_t object_id = 0;
     BOUNDED_64 object_name;

@@ -1,6 +1,7 @@
 // Tables of the system's configuration: rules for names, texts of states, palettes.
 //
-// This program carries these messages. The number in a field's name is its place in the form.
+// This program can read and write these messages, but does not act on them. The number in a field's name is its position in the
+// message.
 #pragma once
 
 #include "base/enumeration.h"
@@ -71,7 +72,7 @@ struct CGETSTATUSTEXTS : CMESSAGE {
     bool operator==(const CGETSTATUSTEXTS&) const = default;
 };
 
-// What stands before the header is not the number of the texts but the index of the last one, from 0.
+// The number before the header is not the number of the texts, but the index of the last one, from 0.
 struct CSTATUSTEXTDATA : COBJDESCRIPT {
     std::uint8_t kind = 0;
     std::uint8_t code_1 = 0;
@@ -95,7 +96,8 @@ struct CSTATUSTEXTDATA : COBJDESCRIPT {
 ENUMERATION(TSTATETEXTGROUP, std::uint8_t, T_BODE, T_DIDOUT, T_PROC, T_ALARM, T_STA, T_QX, T_PRAL, T_LIMIT, T_STATUS, T_ACTION,
             T_ALCTRL)
 
-// The texts that are shown for the states of values, in one group for each kind of state. A text's place is the state's code.
+// The texts that are shown for the states of values, in one group for each kind of state. The index of a text is the state's
+// code.
 struct CSYSTEMSTTEXTDATA : CMESSAGE {
     std::array<BOUNDED_80, 3> T_BODE;
     std::array<BOUNDED_80, 3> T_DIDOUT;

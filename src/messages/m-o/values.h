@@ -1,7 +1,7 @@
-// Values on their way to and from objects.
+// Values that are sent to and from objects.
 //
-// All descend from NV and add their fields behind its own. A class without fields of its own is told from its parent by its
-// name alone.
+// All these messages are derived from NV and add their fields after those of NV. If a class has no fields of its own, only its
+// name distinguishes it from its parent.
 #pragma once
 
 #include "messages/m/roots.h"
@@ -39,7 +39,7 @@ struct SNVADMIN : SNV {
     bool operator==(const SNVADMIN&) const = default;
 };
 
-// The same for one element of a structured value.
+// Asks to set one element of a structured value.
 struct RISNV : SNV {
     std::int32_t Row = 0;
     std::int32_t Col = 0;
@@ -88,7 +88,7 @@ struct DBNV : RINV {
     std::int32_t rows_on_page = 0;
     std::int32_t rows_after = 0;
     bool page_read = false;
-    std::int32_t ConnectId = 0; // the browser, for its next requests
+    std::int32_t ConnectId = 0; // identifies the browser in its next requests
     BOUNDED_32 key_columns;
 
     void fields(auto&& f) {

@@ -1,6 +1,6 @@
-// What operator clients and the kernel tell each other: passwords, questions, focus, dialogs, reports, settings.
+// The messages between operator clients and the kernel: passwords, questions, focus, dialogs, reports, settings.
 //
-// This program carries these messages as they come. Never print a password.
+// This program can read and write these messages, but does not act on them. Never print a password.
 #pragma once
 
 #include "base/enumeration.h"
@@ -13,7 +13,7 @@ using namespace krvu::sbutf8;
 
 ENUMERATION(TCHANGEKIND, std::uint8_t, CHPASSWORD, CHRFID)
 
-// A new password, or a new RFID identifier for any other kind; the fields of the other one stay zero.
+// A new password, or, for any other kind, a new RFID identifier. The unused fields are zero.
 struct CCHANGEPASSWORD : CMESSAGE {
     TCHANGEKIND changeKind = TCHANGEKIND::CHPASSWORD;
     double real1 = 0.0;
@@ -42,8 +42,9 @@ struct CCHANGEPASSWORDONSBS : CCHANGEPASSWORD {
     bool operator==(const CCHANGEPASSWORDONSBS&) const = default;
 };
 
-// Why a password was refused: too short, too few digits, too little changed, the object is being edited, another error, too few
-// characters that are no digits, too many consecutive characters, too few special characters, lower-case or upper-case letters.
+// The result of a password change. After CP_OK come the reasons for a refusal: too short, too few digits, too little changed,
+// the object is being edited, another error, too few characters that are not digits, too many consecutive characters, too few
+// special characters, too few lower-case letters, too few upper-case letters.
 ENUMERATION(TCHANGEPASSWORDSTATUS, std::uint8_t, CP_OK, CP_KRATKEHESLO, CP_MALOCISLIC, CP_MALOZMENENE, CP_OBJEKTJEEDITOVANY,
             CP_INACHYBA, CP_MALONECISLIC, CP_VELACONSECUTIVECHAR, CP_MALOSPECIALS, CP_MINLOWERCASELETTERS_ERR,
             CP_MINUPPERCASELETTERS_ERR)

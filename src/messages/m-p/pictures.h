@@ -1,6 +1,7 @@
-// The contents of a picture on its way to an operator client that opens it: a header, lists of what it shows, an end.
+// The contents of a picture, which an operator client gets when it opens the picture: a header, lists of what the picture
+// shows, and an end message.
 //
-// This program carries these messages as they come.
+// This program can read and write these messages, but does not act on them.
 #pragma once
 
 #include "foundation/containers/blob.h"
@@ -187,7 +188,7 @@ struct CPICTB1DLIVE : CMESSAGE {
     bool operator==(const CPICTB1DLIVE&) const = default;
 };
 
-// A picture's script. Unlike elsewhere, its lists have their counts in front of them.
+// The script of a picture. Unlike in other messages, each count comes directly before its list.
 struct CEVENTDATA : CMESSAGE {
     std::uint32_t word1 = 0;
     List<sqlrec32::TLOCVARDEF> locVars;

@@ -1,4 +1,4 @@
-// Pings of other processes, which get back what they have sent.
+// The pings of other processes. The answer returns the data of the ping.
 #pragma once
 
 #include <cstdint>

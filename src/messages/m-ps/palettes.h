@@ -1,6 +1,6 @@
 // Colours, palettes, bitmaps and styles of the operators' pictures.
 //
-// This program carries these messages as they come.
+// This program can read and write these messages, but does not act on them.
 #pragma once
 
 #include "base/enumeration.h"

@@ -1,6 +1,6 @@
 // Calls of script procedures and Java programs in other processes, and the services around them.
 //
-// This program carries these messages for others and prints the call; it acts on none of them.
+// This program can read and write these messages and print the call, but does not act on them.
 #pragma once
 
 #include <span>
@@ -22,9 +22,9 @@ ENUMERATION(TSCRIPTTYPE, std::uint8_t, SEQRL, SEJAVA)
 struct TRPCCALLLINK {
     TSCRIPTTYPE ScriptType = TSCRIPTTYPE::SEQRL;
     std::uint32_t idProc = 0;
-    std::int32_t idInstance = 0; // of a Java program its internal id
+    std::int32_t idInstance = 0; // for a Java program, its internal id
 
-    // "(ScriptType => SEQRL, idProc =>  7, idInstance =>  1)"
+    // Returns, for example, "(ScriptType => SEQRL, idProc =>  7, idInstance =>  1)".
     std::string Image() const;
     void fields(auto&& f) { f(ScriptType, idProc, idInstance); }
     bool operator==(const TRPCCALLLINK&) const = default;
@@ -63,7 +63,7 @@ struct TCNT {
     bool operator==(const TCNT&) const = default;
 };
 
-// Asks for a procedure's execution.
+// Asks another process to execute a procedure.
 struct CDOREMOTEPROC : CMESSAGE {
     struct Mark {
         std::int32_t number = 0;
@@ -107,7 +107,7 @@ struct CDOREMOTEPROC : CMESSAGE {
     bool operator==(const CDOREMOTEPROC&) const = default;
 };
 
-// Ends a call and brings the parameters back.
+// Ends a call and returns the parameters.
 struct CENDREMOTEPROC : CMESSAGE {
     std::uint8_t end_code = 0;
     std::int32_t end_number = 0;
@@ -123,7 +123,7 @@ struct CENDREMOTEPROC : CMESSAGE {
     bool operator==(const CENDREMOTEPROC&) const = default;
 };
 
-// Asks whether a script procedure is there.
+// Asks whether a script procedure is available.
 struct CCHECKRPCPRESENCE_RQ : CMESSAGE {
     struct Entry {
         std::uint8_t code = 0;
@@ -147,7 +147,7 @@ struct CCHECKRPCPRESENCE_RQ : CMESSAGE {
     bool operator==(const CCHECKRPCPRESENCE_RQ&) const = default;
 };
 
-// Asks whether a receiver of byte arrays is there.
+// Asks whether a receiver of byte arrays is available.
 struct CCHECKSBAPRESENCE_RQ : CMESSAGE {
     std::uint32_t id = 0;
     std::int32_t number = 0;
@@ -238,12 +238,12 @@ ENUMERATION(TSBARESULT, std::uint8_t, SBAENOERROR, SBAEOBJECTNOTRUNNING, SBAEPRO
 
 struct CJAVARPC_SENDBYTEARRAYANS : CMESSAGE {
     TSBARESULT result = TSBARESULT::SBAENOERROR;
-    controlledblob::CBLOB data; // SBAENOERROR
-    std::string exception_text; // SBAEEXCEPTIONTHROWN
+    controlledblob::CBLOB data; // only for SBAENOERROR
+    std::string exception_text; // only for SBAEEXCEPTIONTHROWN
 
     void leading(auto&& f) {
         f(result);
-        enumeration::image(result); // refuses others
+        enumeration::image(result); // throws for an unknown result
     }
     void fields(auto&& f) {
         CMESSAGE::fields(f);
@@ -257,7 +257,7 @@ struct CJAVARPC_SENDBYTEARRAYANS : CMESSAGE {
 
 namespace qrl::identifier::proc {
 
-// The names, objects and flags of the procedures; the info's own id is for the caller to set.
+// Returns the names, objects and flags of the procedures. The caller must set the id of the result.
 m::qrl_rpc::CQRLRPCINFO To_Info(std::span<const TPROC> procedures);
 
 } // namespace qrl::identifier::proc

@@ -1,4 +1,4 @@
-// Notices about the tables of databases, for clients that have asked for them.
+// Notifications about the tables of databases, for clients that have registered for them.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 namespace m::registertabtrigger {
 
-// From now on the client gets a notice of every operation on the table.
+// Registers a client: from now on, it gets a notification of every operation on the table.
 struct CREGISTERTABTRIGGER : CMESSAGE {
     std::uint32_t tableId = 0;
     std::string text;
@@ -22,7 +22,7 @@ struct CREGISTERTABTRIGGER : CMESSAGE {
     bool operator==(const CREGISTERTABTRIGGER&) const = default;
 };
 
-// The first one answers the registration; the last one says that this process works no more.
+// TAB_TRIGGER_INSTALLED answers the registration. QUILLON_PASSIVE says that this process is no longer active.
 ENUMERATION(TTABOPERATION, std::uint8_t, TAB_TRIGGER_INSTALLED, TAB_DB_REFRESH_TABLE, TAB_CHANGED, TAB_DELETED, QUILLON_PASSIVE)
 
 struct CTABOPERATION : CMESSAGE {

@@ -1,4 +1,4 @@
-// What management consoles ask a process: its commands, its debug categories, its console objects.
+// The requests of management consoles to a process: its commands, its debug categories, its console objects.
 //
 // `replyTo` is the client that gets the answer.
 #pragma once
@@ -15,7 +15,7 @@
 
 namespace mess32 {
 
-// A command that a process executes, for the help of its callers.
+// A command that a process executes, with its description for users.
 struct TCOMMANDENTRY {
     krvu::sbutf8::BOUNDED_32 name;
     std::string parameters; // their syntax
@@ -29,7 +29,7 @@ struct TCOMMANDENTRY {
 
 namespace m::vct {
 
-// The name has one M on the wire, too.
+// The external name also has only one M.
 struct CGETSUPPORTEDCOMANDS : CMESSAGE {
     std::uint32_t replyTo = 0;
 

@@ -1,4 +1,4 @@
-// The actions that operator clients ask for, and the events that their pictures' scripts get.
+// The actions that operator clients request, and the events that the scripts of their pictures get.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 
 namespace m::x {
 
-// Peers and traces know the names as they are, misspelt ones included.
+// Peers and traces use these names, so misspelt names must stay as they are.
 ENUMERATION(TACTIONCODE, std::uint16_t, A_ONINIT, A_ONCLOSE, A_ONTIMER, A_ONCLICK, A_ONTEXTCHANGE, A_ONITEMSELECT,
             A_ONITEMDOUBLECLICK, A_ONSPIN, A_ONSUBPICTURECLOSED, A_ONUSERINPUT, A_CLOSEPICTURE, A_TIMERENABLE, A_ENABLEPICTURE,
             A_VISIBLEPICTURE, A_ENABLE, A_VISIBLE, A_POSX, A_POSY, A_SIZEX, A_SIZEY, A_VALUE, A_SETFOCUS, A_TEXT, A_ADDITEM,

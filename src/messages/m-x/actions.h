@@ -1,6 +1,6 @@
-// Actions on pictures and their objects, as operator clients ask for them.
+// The actions on pictures and their objects that operator clients request.
 //
-// This program carries these messages as they come.
+// This program can read and write these messages, but does not act on them.
 #pragma once
 
 #include "messages/core/list.h"
@@ -12,7 +12,7 @@ namespace m::x {
 using namespace krvu::sbutf8;
 using messages::List;
 
-// Sets something without waiting, reads something, or sets something and waits.
+// Sets something without waiting; reads something; sets something and waits.
 ENUMERATION(TACTIONKIND, std::uint8_t, ACTION_SET_ASYNC, ACTION_GET, ACTION_SET_SYNC)
 
 struct TVALUEINFO {
@@ -37,7 +37,7 @@ struct CDOACTION : ObjectMessage {
     List<Value> values;
     bool flag = false;
 
-    // Behind the header's text all fields up to the first value, `kind` and `flag`, each after a ";".
+    // Returns the header's text, followed by all fields up to the first value, `kind` and `flag`, each after a ";".
     std::string Image() const override;
     void leading(auto&& f) { f(values.count(), extra); }
     void fields(auto&& f) {

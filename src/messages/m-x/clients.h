@@ -1,6 +1,6 @@
 // Operator clients: their pictures and graphs, drag and drop, users, and the editors that they open.
 //
-// This program carries these messages as they come.
+// This program can read and write these messages, but does not act on them.
 #pragma once
 
 #include "messages/m-x/actions.h"

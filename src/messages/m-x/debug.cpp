@@ -45,7 +45,7 @@ const std::array<Category, 14>& categories() {
     return all;
 }
 
-// Every other action belongs to no group.
+// Returns the groups of an action. An action that is not listed here belongs to no group.
 Groups action_groups(TACTIONCODE action) {
     using enum TACTIONCODE;
     switch (action) {

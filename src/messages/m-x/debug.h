@@ -1,7 +1,7 @@
 // Debug categories that decide which operator actions traces show.
 //
-// Each category covers groups of actions, and an action is traced when one of its groups is covered by a category that is on.
-// All operations may run on any thread at once.
+// Each category covers groups of actions. An action is traced when a category that is on covers at least one of its groups. Any
+// thread may call any operation.
 #pragma once
 
 #include <atomic>
@@ -10,13 +10,13 @@
 
 namespace m::x::debug {
 
-// While it is on, traces show every action whatever the categories say.
+// While this is on, traces show every action, and the categories have no effect.
 inline constinit std::atomic<bool> Trace_All_Actions = true;
 
-// No action is traced before the first update.
+// Returns false for every action before the first update.
 bool Action_Traced(TACTIONCODE action);
 
-// Takes over which categories are on now; the first call registers them.
+// Reads which categories are on now. The first call registers the categories.
 void Update_Action_Tracing();
 
 } // namespace m::x::debug

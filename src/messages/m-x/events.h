@@ -1,6 +1,6 @@
 // Events of operators' pictures and their scripts: definition, local variables, start, run-time errors.
 //
-// This program carries these messages as they come.
+// This program can read and write these messages, but does not act on them.
 #pragma once
 
 #include "messages/m-log/log.h"
@@ -53,7 +53,7 @@ struct TSTARTEVENTPARAM {
     bool operator==(const TSTARTEVENTPARAM&) const = default;
 };
 
-// The counts stand in another order than the lists.
+// The counts have a different order than the lists.
 struct CSTARTEVENT : CMESSAGE {
     std::int32_t extra = 0;
     BOUNDED_80 name;
@@ -196,7 +196,8 @@ struct CCLOSEEVENT : ObjectMessage {
     bool operator==(const CCLOSEEVENT&) const = default;
 };
 
-// What a script does to local variables, and to objects of the system: the messages of other packages under names of their own.
+// The operations of a script on local variables and on objects of the system. They contain the messages of other packages, but
+// have names of their own.
 struct CLOCNV : o::RINV {
     std::int32_t extra = 0;
     bool local_flag = false;

@@ -1,4 +1,4 @@
-// Text commands of users' tools, and the answers that carry more than the outcome.
+// Text commands of users' tools, and the answers that contain more than the outcome.
 #pragma once
 
 #include <string>

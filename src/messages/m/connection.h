@@ -1,4 +1,4 @@
-// The connection between a process and the kernel: its start and end, and what both sides say of themselves meanwhile.
+// The connection between a process and the kernel: its start, its end, and the information that both sides exchange meanwhile.
 #pragma once
 
 #include <array>
@@ -50,7 +50,7 @@ struct CANSCONNECT : CMESSAGE {
     bool operator==(const CANSCONNECT&) const = default;
 };
 
-// The copy of a refusing answer that the process hands to itself.
+// A copy of an answer that refuses the connection. The process passes this copy to itself.
 struct CANSCONNECTRESULT : CMESSAGE {
     mess32::TCONNECTINFO info;
 
@@ -62,7 +62,7 @@ struct CANSCONNECTRESULT : CMESSAGE {
 };
 
 struct CDISCONNECT : CMESSAGE {
-    static constexpr std::uint8_t with_text = 3; // the last kind
+    static constexpr std::uint8_t with_text = 3; // the last kind, and the only one with a text
 
     std::uint8_t kind = 0;
     krvu::sbutf8::BOUNDED_80 text;
@@ -78,7 +78,7 @@ struct CDISCONNECT : CMESSAGE {
     bool operator==(const CDISCONNECT&) const = default;
 };
 
-// The process's figures, sent with every watchdog message.
+// Figures about the process, which are sent with every watchdog message.
 struct CCLIENTINFO : CMESSAGE {
     double memory_in_use = 0.0;      // in bytes, of the program's allocator
     std::int32_t free_page_file = 0; // in KiB, of the computer
@@ -112,7 +112,7 @@ struct CPREVLOGCONTENT : CMESSAGE {
 
 ENUMERATION(TCLIENTMODE, std::uint8_t, CM_ACTIVE, CM_PASSIVE)
 
-// Of several instances of a process one is active.
+// The mode of an instance: if a process has several instances, only one of them is active.
 struct CCLIENTMODE : CMESSAGE {
     TCLIENTMODE mode = TCLIENTMODE::CM_ACTIVE;
 
@@ -123,7 +123,7 @@ struct CCLIENTMODE : CMESSAGE {
     bool operator==(const CCLIENTMODE&) const = default;
 };
 
-// The watchdog message of both sides. The kernel's brings its clock.
+// The watchdog message, which both sides send. The kernel's message contains the time of its clock.
 struct WD : CMESSAGE {
     double time = 0.0; // 0.0 for none
 
@@ -178,7 +178,7 @@ struct CINTERNALPING : CMESSAGE {
     bool operator==(const CINTERNALPING&) const = default;
 };
 
-// From the process that relays the connection: it has lost the kernel.
+// Sent by the process that relays the connection, when it has lost the kernel.
 struct CRLYLOSTCONNECTTOKERNEL : CMESSAGE {
     bool operator==(const CRLYLOSTCONNECTTOKERNEL&) const = default;
 };

@@ -1,4 +1,4 @@
-// Users who log on and off. This program only carries these messages.
+// Messages about users who log on and off. This program can read and write them, but does not act on them.
 #pragma once
 
 #include <array>
@@ -59,7 +59,7 @@ struct CANSLOGON : CMESSAGE {
 struct CLOGONONHSMESS : CMESSAGE {
     bool with_word = false;
     std::uint32_t word = 0;
-    bool flag = false; // in place of the word
+    bool flag = false; // instead of the word
 
     void leading(auto&& f) { f(with_word); }
     void fields(auto&& f) {

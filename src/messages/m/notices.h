@@ -1,4 +1,4 @@
-// Small messages between the kernel and other processes. This program only carries them.
+// Small messages between the kernel and other processes. This program can read and write them, but does not act on them.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The roots of whole families of messages: answers, users' commands, object definitions.
+// The base classes of whole families of messages: answers, users' commands, object definitions.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 namespace m {
 
-// What a user's tool sends, with a transaction id that it chooses.
+// A command of a user's tool. The tool chooses the transaction id.
 struct CUSERMESS : CMESSAGE {
     std::int32_t TID = 0;
 
@@ -22,7 +22,7 @@ struct CUSERMESS : CMESSAGE {
     bool operator==(const CUSERMESS&) const = default;
 };
 
-// The answer to a request: whether and why it succeeded or failed.
+// The answer to a request: whether it succeeded, and why it failed.
 struct CTRANSSTATUS : CMESSAGE {
     mess32::TTRANSSTATUSDATA status;
 
@@ -47,7 +47,8 @@ struct COBJDESCRIPT : CMESSAGE {
     bool operator==(const COBJDESCRIPT&) const = default;
 };
 
-// Many messages begin with the id of the object that they are about. It is no class of the system itself.
+// The base class of the many messages that begin with the id of the object that they are about. The system itself has no such
+// class.
 struct ObjectMessage : CMESSAGE {
     std::uint32_t ObjID = 0;
 

@@ -1,6 +1,6 @@
 // Source, byte code and compilation of the system's Java scripts.
 //
-// This program carries these messages as they come.
+// This program can read and write these messages, but does not act on them.
 #pragma once
 
 #include "base/enumeration.h"

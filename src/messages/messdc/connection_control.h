@@ -1,7 +1,7 @@
-// How the kernel steers the connections of this process: it has it listen on a port, or send its console's output to another
-// one.
+// The messages with which the kernel controls the connections of this process. The kernel can make the process listen on a
+// port, or send its console's output to a remote console.
 //
-// Some fields exist only for some values of those that stand before the header.
+// Some fields exist only for certain values of the fields before the header.
 #pragma once
 
 #include <array>
@@ -16,7 +16,7 @@
 
 namespace messdc {
 
-// The root of the messages of console streams.
+// The base class of the messages of console streams.
 struct CDM : m::CMESSAGE {
     bool operator==(const CDM&) const = default;
 };
@@ -31,7 +31,7 @@ ENUMERATION(TPORTKIND, std::uint8_t, CTFIXEDPORT, CTAUTOPORT)
 ENUMERATION(TLISTENSTATUS, std::uint8_t, CSOK, CSERROR)
 
 struct CMSGDC_STARTLISTEN_REQUEST : m::CMESSAGE {
-    TPORTKIND Port_Kind = TPORTKIND::CTFIXEDPORT; // another one is read, too, and refused with an answer
+    TPORTKIND Port_Kind = TPORTKIND::CTFIXEDPORT; // an unknown kind is read, too, and refused with an answer
     std::uint32_t Requester = 0;                  // where the answer goes
     std::uint32_t RequestId = 0;
     std::int32_t Port = 0; // CTFIXEDPORT
@@ -81,7 +81,7 @@ struct CMSGDC_CONNECT_REQUEST : m::CMESSAGE {
 
     TTRANSPORT_KIND Transport = TTRANSPORT_KIND::IPC_SHAREDMEMORY2;
     std::uint32_t Requester = 0;
-    std::uint32_t ConnectId = 0; // the remote console finds it at the start of the connection
+    std::uint32_t ConnectId = 0; // sent to the remote console at the start of the connection
     ServiceId ServiceId1{};
     ServiceId ServiceId2{};
     bool Use_Packed = false;

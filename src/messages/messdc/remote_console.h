@@ -1,4 +1,4 @@
-// What a remote console and the process that it watches say to each other.
+// The messages between a remote console and the process that it watches.
 #pragma once
 
 #include <cstdint>
@@ -8,9 +8,9 @@
 
 namespace messdc::evv {
 
-// The console asks for the lines.
+// The console sends this message to get the lines.
 struct CCONOSTART2 : CDM {
-    std::uint64_t Value = 0; // means nothing to this process
+    std::uint64_t Value = 0; // not used by this process
 
     void fields(auto&& f) {
         CDM::fields(f);
@@ -19,7 +19,7 @@ struct CCONOSTART2 : CDM {
     bool operator==(const CCONOSTART2&) const = default;
 };
 
-// A line, or a piece of one. The colour's four bytes are red, green, blue, and whether it is the default one.
+// A line, or a part of one. The four bytes of the colour are red, green, blue, and whether it is the default colour.
 struct CDMCONOENTRY : CDM {
     cono::Line_Record Line;
 

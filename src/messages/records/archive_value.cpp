@@ -11,7 +11,7 @@ namespace global::archivtyp {
 namespace {
 
 constexpr int limit_shift = 12;
-constexpr int status_mask = 0x0FFF; // with the reserved bit, which only travels
+constexpr int status_mask = 0x0FFF; // includes the reserved bit, which is only passed on
 
 struct Block {
     double value = 0.0;
@@ -125,13 +125,13 @@ TUNIVAL To_UniVal(const TARCHVALUE& archived, TOBJVALUETYPE type) {
     header.flags = archived.flags;
     header.time = archived.time;
     if (kind == TUNIVALKIND::INT) {
-        // Peers know both bounds as they are.
+        // The results at both bounds must stay as they are, because peers know them.
         if (archived.value < 2147483647.0) return TUNIVAL(kind, checked::rounded<std::int32_t>(archived.value), header);
         header.status = {};
         return TUNIVAL(kind, 0, header);
     }
     ValueHeader real_header;
-    real_header.status = TSTATUSBIT::VALID; // so that its number counts
+    real_header.status = TSTATUSBIT::VALID; // otherwise, the number would be ignored
     TUNIVAL value(TUNIVALKIND::RE, archived.value, real_header);
     if (Convert(value, type)) {
         header.status.set(TSTATUSBIT::VALID, false);

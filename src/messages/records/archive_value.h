@@ -1,6 +1,6 @@
 // The archive value: one stored sample of an archived object.
 //
-// In arrays a sample is a block of 24 bytes, as archives store it; a single one travels in the form of its fields.
+// In arrays, a sample is a block of 24 bytes, as archives store it. A single sample is sent field by field.
 //
 //     block = value:real64 time:real64 status:bit*11 reserved:bit limit:bit*4 archive flag:bit*16 flags:word16 spare:int16
 //     field = value:real64 time:real64 status:word16 limit:byte archive flag:bool*16 flags:word16 spare:int16
@@ -18,11 +18,11 @@ namespace global::archivtyp {
 ENUMERATION(TARCHFLAG, std::uint8_t, START, STOP, BLOCK, UNBLOCK, DELETED, USERMODIFY, OLDVAL, PROCESMODIFY, LOADDATA,
             MONO_TIME, K, L, M, N, O, VER1)
 
-// What an answer with archive data holds or why it holds none.
+// The contents of an answer with archive data, or the reason why it has none.
 ENUMERATION(TDATASTATE, std::uint8_t, DATA, FETCHSTARTED, ARCHIVNOTRUNNIG, BACKUPINPROGRESS, FETCHFROMTREZORSTARTED,
             OBJECTISNOTINARCHIVE, DATAONREQUEST)
 
-// A change of an archive by hand.
+// A manual change of an archive.
 ENUMERATION(TMANARCHOP, std::uint8_t, MANARCHCHANGE, MANARCHINSERT, MANARCHDELETE)
 
 struct TARCHFLAGS {
@@ -39,7 +39,7 @@ struct TARCHFLAGS {
     bool operator==(const TARCHFLAGS&) const = default;
 };
 
-// The flags without "MONO_TIME" and "VER1".
+// Returns the flags without "MONO_TIME" and "VER1".
 std::uint16_t Plain_Flags(TARCHFLAGS flags);
 
 struct TARCHVALUE {
@@ -55,36 +55,37 @@ struct TARCHVALUE {
     bool operator==(const TARCHVALUE&) const = default;
 };
 
-// The blocks, without their number. Reading replaces the list by as many samples as it expects.
+// Both functions transfer the blocks without their number. Reading replaces the contents of the list by as many samples as the
+// list expects.
 void StreamWrite(root_stream::ROOT_STREAM& stream, std::span<const TARCHVALUE> values);
 void StreamRead(root_stream::ROOT_STREAM& stream, messages::List<TARCHVALUE>& values);
 
-// A list of samples as a field: `f(Blocks{values});`.
+// Makes a list of samples a field of a message: `f(Blocks{values});`.
 struct Blocks {
     messages::List<TARCHVALUE>& values;
     void put(root_stream::ROOT_STREAM& stream) const { StreamWrite(stream, values); }
     void get(root_stream::ROOT_STREAM& stream) { StreamRead(stream, values); }
 };
 
-// Valid, and no mark that the archive was stopped or blocked or the sample deleted.
+// Returns true when the sample is valid, and no flag says that the archive was stopped or blocked or the sample deleted.
 bool Is_Valid(const TARCHVALUE& archived);
 
-// One line, with the time in local time; a range error for a limit state outside its list.
+// Returns one line, with the time in local time. Throws a range error for an unknown limit state.
 std::string Image(const TARCHVALUE& archived);
 
-// A value that is not valid or has no number gives 0.0 without any status.
+// If the value is not valid or has no number, the sample has the value 0.0 and no status bits.
 TARCHVALUE From_UniVal(const TUNIVAL& value);
 
-// The sample as a value of an object of this type; a `NAN` value when the type has no number. A number that a state or a
-// Boolean does not have gives code 0 without `VALID`; an integer too large gives 0 without any status, one too small is a range
-// error.
+// Returns the sample as a value of an object of this type, or a `NAN` value when the type has no number. If a state or a
+// Boolean cannot have the number, the result has code 0 and is not `VALID`. An integer that is too large gives 0 without any
+// status. An integer that is too small throws a range error.
 TUNIVAL To_UniVal(const TARCHVALUE& archived, TOBJVALUETYPE type);
 
 } // namespace global::archivtyp
 
 namespace conversions::global::archivtyp {
 
-// A range error outside 0 to 65535.
+// Throws a range error for a number outside 0 to 65535.
 ::global::archivtyp::TARCHFLAGS From_Integer(std::int32_t number);
 
 } // namespace conversions::global::archivtyp

@@ -1,6 +1,6 @@
-// Records of the system's configuration that several message classes carry.
+// Records of the system's configuration that several message classes contain.
 //
-// Most of their fields hold the kernel's data about its objects: this program takes them in, compares them and sends them on.
+// Most of their fields contain the kernel's data about its objects: this program only receives, compares and sends them.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ namespace sqlrec32 {
 using namespace krvu::sbutf8;
 using messages::IdText;
 
-// What is common to all configured objects.
+// The data that all configured objects have.
 struct TOBJITEMDATA {
     std::uint32_t object_id = 0;
     BOUNDED_64 object_name;
@@ -70,7 +70,7 @@ struct TDBTABLEDATA {
     std::uint32_t structure_id = 0;
     std::uint8_t access_right = 0; // 0 none, 1 to read, 2 to read and write
     BOUNDED_64 table_name;         // in the database
-    BOUNDED_32 key_columns;        // numbers of columns, as the next two lists
+    BOUNDED_32 key_columns;        // column numbers, like the next two lists
     std::int32_t DB_DeepCol = 0;   // the column with the time of a row, from 1; 0 for none
     std::int32_t time_depth = 0;   // in hours; older rows are deleted, 0 keeps them
     BOUNDED_1000 optional_columns;
@@ -84,12 +84,12 @@ struct TDBTABLEDATA {
     bool operator==(const TDBTABLEDATA&) const = default;
 };
 
-// How a database is reached. Never print the password.
+// The data for the connection to a database. Never print the password.
 struct TDBCONNECTDATA {
     BOUNDED_32 user_name;
     BOUNDED_32 password;
     BOUNDED_32 data_source;
-    bool times_in_utc = false;   // with a fixed offset in place of the rules of local time
+    bool times_in_utc = false;   // with a fixed offset instead of the rules of local time
     std::int32_t utc_offset = 1; // in hours
     BOUNDED_80 parameters;
 

@@ -1,4 +1,4 @@
-// What is dragged from one window of an operator client to another.
+// The data that is dragged from one window of an operator client to another.
 #pragma once
 
 #include <string>
@@ -17,7 +17,7 @@ struct TDND_PAIR {
     bool operator==(const TDND_PAIR&) const = default;
 };
 
-// Its message writes the numbers of texts and pairs in front of its header.
+// The message that contains this record writes the numbers of texts and pairs before its header.
 struct TDND_DATA {
     bool Flag = false;
     std::string Text;

@@ -1,6 +1,6 @@
 // The parts of event definitions.
 //
-// This program stores, compares and transfers them without a look at what they mean to the processes that fill them.
+// This program stores, compares and transfers them, but does not interpret them.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ namespace eventdefinition {
 
 using krvu::sbutf8::Bounded;
 
-// The one part that travels by itself. A list of event data holds `std::unique_ptr<CEVENTDATA>`.
+// The only part that is sent with the name of its class. A list of event data contains `std::unique_ptr<CEVENTDATA>`.
 struct CEVENTDATA {
     std::int32_t Number1 = 0;
     std::int32_t Number2 = 0;
@@ -35,7 +35,7 @@ struct CEVENTDATA {
     bool operator==(const CEVENTDATA&) const = default;
 };
 
-// A value of a script's procedure call on its way back.
+// A value that the procedure call of a script returns.
 struct TVALUEITEM {
     global::TUNIVAL Value;
     bool Flag = false;
@@ -54,7 +54,7 @@ struct NamedNumber {
     std::int32_t Number = 0;
     bool operator==(const NamedNumber&) const = default;
 };
-// Its form is the place in the list.
+// The index in this list is the form in the stream.
 using TNAMEDINDEX = std::variant<std::monostate, NamedNumber<32>, NamedNumber<64>>;
 
 struct TTEXTTRIPLE {
@@ -74,7 +74,7 @@ struct TEVENTITEM {
         bool operator==(const Named&) const = default;
     };
     std::uint8_t Mark = 0;
-    std::variant<TTEXTTRIPLE, Named, global::TUNIVAL> content; // its form is the place in the list
+    std::variant<TTEXTTRIPLE, Named, global::TUNIVAL> content; // the index in this list is the form in the stream
     bool operator==(const TEVENTITEM&) const = default;
 };
 

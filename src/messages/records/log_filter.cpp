@@ -20,7 +20,7 @@ bool is_on(const std::array<bool, N>& switches, Code code) {
     return index < N && switches[index];
 }
 
-// What the conditions look at, in their order.
+// Returns the texts that the conditions check, in the order of the conditions.
 std::array<std::string_view, 6> texts_of(const sqlrec32::TLOGREC& entry) {
     return {entry.text_2, entry.text_6, entry.text_5, entry.text_7, entry.text_8, entry.text_9};
 }
@@ -49,7 +49,7 @@ void Parse(TFILTER& filter, std::string_view text) {
     if (tokens.empty()) return;
     if (tokens.size() < 3) return set(0, tokens[0], TMODE::AND);
     if (tokens[1] != "AND" && tokens[1] != "OR") return;
-    // A condition without the other one must be met, whatever the word between them.
+    // If only one of the two conditions is used, it must be met, whatever the word between them is.
     const bool either = tokens[1] == "OR" && tokens[0] != anything && tokens[2] != anything;
     set(0, tokens[0], either ? TMODE::OR : TMODE::AND);
     set(1, tokens[2], either ? TMODE::OR : TMODE::AND);

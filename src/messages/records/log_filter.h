@@ -2,8 +2,8 @@
 //
 //     filter = pattern:text * 6  mode:byte * 6  severity:bool * 5  log type:bool * 10  override:word32
 //
-// Up to six conditions compare texts of an entry with patterns as `fnmatch::Match_Pattern` does. The first two have a form to
-// be shown and typed: "Tank* OR Pump*", with "*" for a condition that is not used.
+// Up to six conditions compare texts of an entry with patterns, as `fnmatch::Match_Pattern` does. Users can see and type the
+// first two conditions as a text: "Tank* OR Pump*". In this text, "*" stands for a condition that is not used.
 #pragma once
 
 #include <array>
@@ -49,30 +49,31 @@ struct TLOGREC {
 
 namespace filterproc {
 
-// Whether a condition is unused, must be met, or is one of those of which one must be met.
+// Whether a condition is unused, must be met, or belongs to those of which at least one must be met.
 enum class TMODE : std::uint8_t { UNUSED, AND, OR };
 
 struct TFILTER {
     std::array<std::string, 6> patterns;
     std::array<TMODE, 6> modes{};
-    // Entries of a severity or log type that is switched off do not pass, nor do those of one without a switch.
+    // An entry does not pass if its severity or its log type is switched off or has no switch.
     std::array<bool, 5> severities{true, true, true, true, true};
     std::array<bool, 10> log_types{true, true, true, true, true, true, true, true, true, true};
-    std::uint32_t override_word = 0; // not 0: the log types and the first two conditions do not count
+    std::uint32_t override_word = 0; // not 0: the log types and the first two conditions are ignored
 
     void fields(auto&& f) { f(patterns, modes, severities, log_types, override_word); }
     bool operator==(const TFILTER&) const = default;
 };
 
-// The first two conditions as text.
+// Returns the first two conditions as text.
 std::string Build(const TFILTER& filter);
-// Sets the first two conditions and leaves the others. Both are unused when the word between them is neither "AND" nor "OR".
+// Sets the first two conditions and leaves the others as they are. If the word between the two is neither "AND" nor "OR", both
+// are unused.
 void Parse(TFILTER& filter, std::string_view text);
 
-// False when every entry passes because nothing is set.
+// Returns false when nothing is set, so that every entry passes.
 bool Is_Active(const TFILTER& filter);
 
-// The regular expressions among a filter's patterns; it serves that filter alone.
+// The compiled regular expressions of a filter's patterns. They can be used only with this filter.
 using TCOMPILED = std::array<fnmatch::RegexpHandle, 6>;
 TCOMPILED Compile(const TFILTER& filter);
 

@@ -1,7 +1,7 @@
-// The procedures of the system's scripting language, and the types of their variables, as messages carry them.
+// The procedures of the system's scripting language, and the types of their variables, as messages contain them.
 //
-// Identifiers compare as values: by name, then by the owning object's name, then by its id. Texts and digests raise the range
-// error for a code outside its enumeration.
+// Identifiers are compared by name, then by the owning object's name, then by its id. The functions that return texts and
+// digests throw a range error for a code outside its enumeration.
 #pragma once
 
 #include <array>
@@ -19,11 +19,12 @@ namespace qrl::identifier::variable {
 
 using krvu::sbutf8::BOUNDED_64;
 
-// Value types, an alias of any type, and the types that a structure definition names: alias, record without alias, record.
+// VC_NT and VC_NTC are value types, and VC_AN is an alias of any type. The others are types that a structure definition names:
+// VC_AT an alias, VC_RN a record without an alias, VC_R a record.
 ENUMERATION(TVARCLASS, std::uint8_t, VC_NT, VC_NTC, VC_AN, VC_AT, VC_RN, VC_R)
 
-// The declared type of a variable or parameter. `Kind` says which fields count; only these are compared and written. A kind
-// outside the list cannot be read or written.
+// The declared type of a variable or parameter. `Kind` decides which fields are used; only these are compared and written. An
+// unknown kind cannot be read or written.
 struct TVARIDENT {
     TVARCLASS Kind = TVARCLASS::VC_NT;
     global::TUNIVALKIND ValueKind = global::TUNIVALKIND::NAN_; // VC_NT, VC_NTC
@@ -35,18 +36,18 @@ struct TVARIDENT {
 
     void fields(auto&& f) {
         f(Kind);
-        enumeration::image(Kind); // refuses others
+        enumeration::image(Kind); // throws for an unknown kind
         if (has_value_kind()) f(ValueKind);
         if (has_structure()) f(Number, Name);
     }
     bool operator==(const TVARIDENT& other) const;
 };
 
-// "INT", "ALIAS", "RECORD (name)".
+// Returns, for example, "INT", "ALIAS" or "RECORD (name)".
 std::string Type_Text(const TVARIDENT& identifier);
-// "ERROR" for a kind that no variable has.
+// Returns "ERROR" for a kind that no variable has.
 std::string_view Kind_Type_Text(global::TUNIVALKIND kind);
-// " (name)", or " ($42)" without a name; a range error for an identifier without a structure.
+// Returns " (name)", or " ($42)" without a name. Throws a range error for an identifier without a structure.
 std::string Detail_Text(const TVARIDENT& identifier);
 
 void Digest_Update(security::crypt::md5::TMD5_CONTEXT& context, const TVARIDENT& identifier);
@@ -94,15 +95,16 @@ struct TPROC {
     bool operator==(const TPROC&) const = default;
 };
 
-// "object^name", "$ 15^name" for an object without a name, or the name alone.
+// Returns "object^name", "$ 15^name" for an object without a name, or the name alone.
 std::string Id_Text(const TPROCID& id);
-// " [name, TC_B]", nothing for `TC_NONE`.
+// Returns " [name, TC_B]", or nothing for `TC_NONE`.
 std::string TC_Text(std::string_view tc_name, TTCCODE tc_code);
 std::string Keyword_Text(TPROCKIND kind, bool x, TTCCODE tc_code, std::string_view tc_name);
-// The keyword, the identifier and the parameters, or the identifier before the keyword.
+// Returns the keyword, the identifier and the parameters. If `identifier_first` is set, the identifier comes before the
+// keyword.
 std::string Declaration_Text(const TPROC& procedure, bool identifier_first);
 
-// Tells two sets of procedures apart; peers compare it with what they hold.
+// Returns a digest that identifies a set of procedures. Peers compare it with the digests of the sets that they have.
 security::crypt::md5::TDIGEST Digest(std::uint32_t set_id, std::string_view set_name, std::span<const TPROC> procedures,
                                      std::span<const std::string> texts);
 

@@ -1,4 +1,4 @@
-// Records that message classes of several packages carry.
+// Records that message classes of several packages contain.
 #pragma once
 
 #include <array>
@@ -36,11 +36,11 @@ struct TTRANSSTATUSDATA {
 // The state of a kernel in its redundancy group: the hot server, the standby server, others.
 ENUMERATION(TRDSTATE, std::uint8_t, RS_HS, RS_SBS, RS_CS, RS_SS, RS_FS, RS_TS)
 
-// What the kernel says about a connection and gives a process to start with.
+// The data that the kernel sends at the start of a connection: about the connection itself, and for the start of the process.
 struct TCONNECTINFO {
     static constexpr std::uint8_t refused = 8;
 
-    std::uint8_t outcome = 0; // `refused`, or the connection stands
+    std::uint8_t outcome = 0; // `refused`; any other value means that the connection is accepted
     std::uint32_t client_id = 0;
     std::uint32_t process_word = 0;
     BOUNDED_64 connection_name;
@@ -107,7 +107,7 @@ struct TOBJDESCRIPTION {
     bool operator==(const TOBJDESCRIPTION&) const = default;
 };
 
-// A value on its way to or from an object.
+// A value that is sent to or from an object.
 struct TVALUEDATA {
     std::uint32_t id = 0; // the object
     std::uint32_t idClient = 0;
@@ -151,7 +151,7 @@ struct TOBJOPENSPEC {
     bool operator==(const TOBJOPENSPEC&) const = default;
 };
 
-// What is wanted of an open list, or of the page of a table.
+// The command for an open list, or for the page of a table.
 ENUMERATION(TLISTCOMMAND, std::uint8_t, PREVLST, NEXTLST, CLOSELST, TOPLST, ENDLST, PAGELST, REFRESHLST, REFRESHALLLST)
 
 } // namespace mess32

@@ -1,5 +1,6 @@
-// Records that the system declares and no message carries. Quillon never reads them; only their layout matters. So each is
-// named by its shape: an id is a U32, a word any 32 bits, a name a text of 64 bytes, a label one of 32 and a line one of 80.
+// Records that the system declares but no message contains. Quillon never reads them: only their layout matters. Therefore,
+// each record is named after its fields: an id is a U32, a word any 32 bits, a name a text of 64 bytes, a label a text of 32
+// bytes, and a line a text of 80 bytes.
 #pragma once
 
 #include <array>
@@ -56,7 +57,7 @@ struct IdName {
     bool operator==(const IdName&) const = default;
 };
 
-// The count is given when the record is made, and sizes nothing.
+// The count is given when the record is created. No size depends on it.
 struct CountName {
     std::int32_t count = 0;
     BOUNDED_64 name;
@@ -176,7 +177,7 @@ struct OneByte {
     bool operator==(const OneByte&) const = default;
 };
 
-// Those of the operator clients have no stream form.
+// The records of the operator clients cannot be written to a stream.
 namespace opi {
 
 struct IntegerName {
@@ -204,7 +205,7 @@ struct IntegersAndRows {
     bool operator==(const IntegersAndRows&) const = default;
 };
 
-// The shape is given when the record is made.
+// The shape is given when the record is created.
 struct ShapeWordName {
     std::int32_t shape = 0;
     std::uint32_t word = 0;

@@ -18,7 +18,7 @@ namespace {
 
 using Stream = dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG;
 
-// Anybody may call the listener, so no other class is ever decoded.
+// Anybody may connect to the listener, so no other class is ever decoded.
 std::unique_ptr<m::CMESSAGE> read_start(root_stream::ROOT_STREAM& stream) {
     return messages::read_with_class<messdc::evv::CCONOSTART2>(stream);
 }
@@ -26,7 +26,7 @@ std::unique_ptr<m::CMESSAGE> read_start(root_stream::ROOT_STREAM& stream) {
 constexpr dcsp_stream_queuedmsg::Protocol remote_console{
     .message_kind = 3, .value_frames = false, .traced = false, .read_only = &read_start, .queue_limit = 16 << 20};
 
-// Anybody may call the listener, and each line costs its writer something for each console.
+// Anybody may connect to the listener, and each console adds to the time that a thread needs to write a line.
 constexpr std::size_t most_consoles = 64;
 
 struct HubGuard {
@@ -36,7 +36,7 @@ struct HubGuard {
     HubGuard& operator=(const HubGuard&) = delete;
 };
 
-// Under the hub's lock nothing here may write a line, wait, or let go of a stream for good.
+// While the hub's lock is held, the code here must not write a line, wait, or release the last reference to a stream.
 class Observers final : public cono::Observer, public dcsd_stream::CDCSD_STREAM, public dcsp_stream_queuedmsg::Receiver {
 public:
     void outputs_ready() override {
@@ -53,9 +53,9 @@ public:
         limit_all();
     }
 
-    // The start. Nothing can come between the lines of the buffer and the next new one.
+    // The console asks for the lines. Under the lock, no line can be lost between the lines of the buffer and the next new one.
     void Message_Received(Stream& stream, std::unique_ptr<m::CMESSAGE>) override {
-        if (stream.Messages_Received() != 0) return; // it has asked before, and must not hold up the lines by asking again
+        if (stream.Messages_Received() != 0) return; // a second request is ignored, because it would delay all lines
         const auto held = stream.shared_from_this();
         const HubGuard guard;
         if (streams_.size() == most_consoles) return stream.Abort_Transport();
@@ -73,14 +73,15 @@ public:
             const HubGuard guard;
             std::erase(streams_, held);
         }
-        if (!reason) stream.Abort_Transport(); // whoever that is, it gets no more
+        if (!reason) stream.Abort_Transport(); // after an invalid message, the peer gets nothing more
         if (stream.overrun()) {
             cono::Put_Line("Remote console <" + stream.Name() + "> does not keep up. Closing stream.", cono::Line_Kind::W);
         }
     }
 
 private:
-    // Many may call at once. When more than this waits for all of them together, those that are furthest behind go.
+    // Many consoles may connect at the same time. If more than this waits for all of them together, those that are furthest
+    // behind are cut off.
     void limit_all() const {
         constexpr std::size_t most_waiting = 64 << 20;
         std::size_t waiting = 0;
@@ -106,7 +107,7 @@ private:
 
     // Guarded by the hub's lock.
     std::vector<std::shared_ptr<Stream>> streams_; // those that have asked for the lines
-    messdc::evv::CDMCONOENTRY entry_;              // these two keep their memory from line to line
+    messdc::evv::CDMCONOENTRY entry_;              // `entry_` and `prepared_` are reused, so that they keep their memory
     dcsp_stream_queuedmsg::PreparedMessage prepared_;
 };
 

@@ -24,7 +24,7 @@ namespace {
 
 constexpr std::uint32_t value_kind = 5;
 
-// Records of the send queue: the length of a frame as U32, and the frame; the length 0 alone is the end record.
+// Records of the send queue: the length of a frame as U32, and the frame. The end record is only the length 0.
 void begin_record(CSTREAMBUFFERDYNAMIC& record) { root_stream::put(record, std::uint32_t{0}); }
 
 void complete_record(CSTREAMBUFFERDYNAMIC& record) {
@@ -37,7 +37,7 @@ std::size_t in_the_way(const t3outputstream::Held& held) {
     return held.unsent + held.sent - std::min(held.sent, under_way);
 }
 
-// Management consoles see by it which connections there are; it has no commands.
+// Shows management consoles that this connection exists. The object has no commands.
 class CRTIP_STREAM_QUEUEDMSG final : public rti::CDMRTIPROCESS {
 public:
     explicit CRTIP_STREAM_QUEUEDMSG(const std::string& name) : name_("Stream_QueuedMsg::" + name) {}
@@ -63,7 +63,7 @@ void PreparedMessage::assign(const Protocol& protocol, const m::CMESSAGE& messag
     complete_record(record_);
 }
 
-// Holds the stream while it runs one of its jobs.
+// Keeps the stream alive while it runs one of the stream's jobs.
 class CDCSP_STREAM_QUEUEDMSG::Job final : public workertask::TJOB {
 public:
     using Body = void (CDCSP_STREAM_QUEUEDMSG::*)();
@@ -178,7 +178,8 @@ void CDCSP_STREAM_QUEUEDMSG::Send_End() {
 
 bool CDCSP_STREAM_QUEUEDMSG::write_at_once(std::span<const std::uint8_t> frame) try {
     std::unique_lock writing(write_lock_, std::defer_lock);
-    // Another sender is done before the send job could be woken. The job may wait for the peer, but has bytes queued then.
+    // Another sender releases the lock sooner than the send job could be woken, so it is worth waiting. The send job may hold
+    // the lock until the peer reads, but then bytes are queued, and the wait ends.
     platform::yield_until([&] { return queued_bytes_ != 0 || writing.try_lock(); });
     if (!writing || unwritten_ != 0 || !chain_->Top().output.Takes_At_Once(frame.size())) return false;
     ++unwritten_;
@@ -198,7 +199,7 @@ void CDCSP_STREAM_QUEUEDMSG::Write_Frame(const m::CMESSAGE& message) {
 
 void CDCSP_STREAM_QUEUEDMSG::Send_Loop() {
     t3datainputstream::TDATAINPUTSTREAM records(send_queue_);
-    --unwritten_; // from now on
+    --unwritten_; // from now on, senders may write, too
     while (const std::size_t length = records.Read_U32()) {
         const std::scoped_lock writing(write_lock_);
         for (std::size_t rest = length; rest > 0;) {
@@ -221,7 +222,7 @@ void CDCSP_STREAM_QUEUEDMSG::send_job() try {
     report_lost(failure);
 }
 
-// The streams below have given up, as some do when the peer is gone. The receive job is the one that reports the end.
+// A stream below has failed, as some do when the peer has disconnected. The receive job reports the end of the connection.
 void CDCSP_STREAM_QUEUEDMSG::report_lost(const errors::Failure& failure) {
     cono::Put_Line("Sending to <" + name_ + "> has failed. Message = " + failure.what(), Line_Kind::E);
     end_waiting();
@@ -230,7 +231,7 @@ void CDCSP_STREAM_QUEUEDMSG::report_lost(const errors::Failure& failure) {
 
 // --- room in the send queue
 
-// These two ask the queue first: bytes go from it to the transport meanwhile.
+// Both functions read the size of the queue first, because bytes move from the queue to the transport meanwhile.
 std::size_t CDCSP_STREAM_QUEUEDMSG::Bytes_Waiting() const {
     const std::size_t queued = queued_bytes_;
     const t3outputstream::Held held = chain_->Top().output.Bytes_Held();
@@ -244,7 +245,7 @@ std::size_t CDCSP_STREAM_QUEUEDMSG::bytes_before_the_next() const {
 
 Room CDCSP_STREAM_QUEUEDMSG::Wait_For_Room(std::size_t limit, std::chrono::milliseconds time) {
     using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::milliseconds look_again{1}; // a transport does not tell when it lets go of its bytes
+    constexpr std::chrono::milliseconds look_again{1}; // a transport does not report when it has released its bytes
     const Clock::time_point end = Clock::now() + time;
     for (;;) {
         const std::size_t held = in_the_way(chain_->Top().output.Bytes_Held());
@@ -253,7 +254,7 @@ Room CDCSP_STREAM_QUEUEDMSG::Wait_For_Room(std::size_t limit, std::chrono::milli
         if (is_over()) {
             if (sending_ended_) return Room::ended;
             guard.unlock();
-            if (bytes_before_the_next() < limit) return Room::free; // else they have only gone from the queue to the transport
+            if (bytes_before_the_next() < limit) return Room::free; // otherwise, they have only moved to the transport
             continue;
         }
         const Clock::time_point now = Clock::now();
@@ -306,7 +307,7 @@ std::unique_ptr<CT3INPUTSTREAMEXCEPTION> CDCSP_STREAM_QUEUEDMSG::Receive_Loop() 
         } catch (const errors::STORAGE_ERROR&) {
             throw;
         } catch (const std::exception&) {
-            // Only the stream itself leaves a reason. Anything else is a frame that the peer should not have sent.
+            // Only a failure of the stream itself leaves a reason. Without one, the peer has sent an invalid frame.
             auto reason = adapter_.Last_Error();
             if (!reason) report_undecodable();
             return reason;
@@ -329,7 +330,7 @@ void CDCSP_STREAM_QUEUEDMSG::report_undecodable() const {
 
 void CDCSP_STREAM_QUEUEDMSG::receive_job() {
     auto reason = Receive_Loop();
-    Send_End(); // the send job of a lost connection would wait for ever
+    Send_End(); // otherwise, the send job of a lost connection would wait for ever
     receiver_.Disconnected(*this, std::move(reason));
 }
 

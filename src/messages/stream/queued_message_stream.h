@@ -1,20 +1,22 @@
-// Messages over one stream chain, in both directions.
+// Sends and receives messages over one stream chain.
 //
-//     frame         := 4:u32 message                              remote consoles use 3 in place of 4
+//     frame         := 4:u32 message                              remote consoles use 3 instead of 4
 //                    | 5:u32 clientId:u32 idClient:u32 message    a new value (M.O.NV or a descendant) for one client: the two
 //                                                                 numbers replace those of the message
 //     message       := name:text leading fields header fields     see messages/core/class_registry.h
 //
-// Frames have neither length nor end mark, so a reader that meets an unknown kind or class cannot go on: the connection ends.
+// Frames have neither a length nor an end mark. So a reader that finds an unknown kind or class cannot continue, and the
+// connection ends.
 //
 //     auto stream = std::make_shared<CDCSP_STREAM_QUEUEDMSG>(kernel_client, std::move(chain), name, receiver);
 //     stream->Start_Tasks(std::move(send_worker), std::move(receive_worker)); // or `Stop`, when there are none
 //     stream->Send(message);                                                  // any thread; never waits for the peer
 //     stream->Send_End();
 //
-// A message that can leave at once is written by its sender, so that no other thread has to wake up for it. The send job writes
-// what has to wait, up to the end record, and then closes its direction in order; the peer answers by closing the other one,
-// which ends the receive job. The owner and both jobs hold the stream; the last of them to let go closes the connection.
+// If the transport can take a message at once, the sending thread writes it itself, so that no other thread has to wake up. The
+// send job writes the messages that have to wait, up to the end record, and then closes its direction normally. The peer
+// answers by closing the other direction, which ends the receive job. The owner and both jobs share the stream. When the last
+// of them releases it, the connection is closed.
 #pragma once
 
 #include <atomic>
@@ -42,13 +44,14 @@ namespace dcsp_stream_queuedmsg {
 
 class CDCSP_STREAM_QUEUEDMSG;
 
-// The side above. Both calls come on the thread of the receive job; what escapes them is a fault that ends the process.
+// The user of the stream. Both functions are called on the thread of the receive job, except that `Stop` calls `Disconnected`
+// itself. An exception that leaves them on the receive job's thread is a fault that ends the process.
 class Receiver {
 public:
     virtual void Message_Received(CDCSP_STREAM_QUEUEDMSG& stream, std::unique_ptr<m::CMESSAGE> message) = 0;
 
-    // The end of the connection, exactly once after `Start_Tasks` or `Stop`. The receiver is not used any more after this call.
-    // No reason is given for what could not be decoded, which has been reported.
+    // The connection has ended. Called exactly once after `Start_Tasks` or `Stop`; the receiver is not used any more after this
+    // call. If a message could not be decoded, this has been reported, and `reason` is null.
     virtual void Disconnected(CDCSP_STREAM_QUEUEDMSG& stream,
                               std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> reason) = 0;
 
@@ -56,21 +59,21 @@ protected:
     ~Receiver() = default;
 };
 
-// What tells the kinds of connections apart.
+// The differences between the kinds of connections.
 struct Protocol {
     std::uint32_t message_kind; // the first word of a message's frame
     bool value_frames;          // whether frames of kind 5 are understood
     bool traced;                // whether debug categories can show the messages
-    // For a peer that may be anybody: reads a message with its class, and refuses all but what such a peer has to say. Bytes
-    // that are refused are not shown. Null: all classes.
+    // For connections where anybody may be the peer: reads a message with its class, and refuses every class that such a peer
+    // need not send. Refused bytes are not shown. Null: all classes are accepted.
     std::unique_ptr<m::CMESSAGE> (*read_only)(root_stream::ROOT_STREAM& stream) = nullptr;
-    // For a peer that must cost its senders nothing: they only queue, and frames that wait together leave together. When more
-    // than so many bytes would wait, the stream is overrun. 0: no limit.
+    // For peers that must not slow down the sending threads: these only queue, and frames that wait together are sent together.
+    // If more than this number of bytes would wait, the connection is aborted as overrun. 0: no limit.
     std::size_t queue_limit = 0;
 };
 inline constexpr Protocol kernel_client{4, true, true};
 
-// A message in the form in which it is queued, so that it is serialised once for many streams of one protocol.
+// A message in the form in which it is queued. So it is serialised only once for many streams of one protocol.
 class PreparedMessage {
 public:
     void assign(const Protocol& protocol, const m::CMESSAGE& message);
@@ -82,63 +85,67 @@ private:
 
 class CDCSP_STREAM_QUEUEDMSG final : public std::enable_shared_from_this<CDCSP_STREAM_QUEUEDMSG> {
 public:
-    // The peer's name stands in thread names, trace lines, the debug categories "DBG.<name>.MSG.IN" and "DBG.<name>.MSG.OUT",
-    // and the run-time-information object "Stream_QueuedMsg::<name>". The receiver must live until it is told of the end.
+    // The peer's name is part of thread names, trace lines, the debug categories "DBG.<name>.MSG.IN" and "DBG.<name>.MSG.OUT",
+    // and the run-time-information object "Stream_QueuedMsg::<name>". The receiver must live until its `Disconnected` is
+    // called.
     CDCSP_STREAM_QUEUEDMSG(const Protocol& protocol, std::unique_ptr<t3streamchain::Stream_Chain> chain, std::string name,
                            Receiver& receiver);
     ~CDCSP_STREAM_QUEUEDMSG();
 
-    // Starts both jobs. What was queued before is sent.
+    // Starts both jobs. Messages that were queued before are sent.
     void Start_Tasks(workertask::Task_Record send_task, workertask::Task_Record receive_task);
     // Ends a connection whose jobs cannot be started.
     void Stop();
-    // The one or the other, with threads of these pools. False when it had to stop.
+    // Calls `Start_Tasks` with threads of these pools, or `Stop` when there are not enough threads. Returns false after `Stop`.
     bool start_or_stop(const std::shared_ptr<workertask::CREFCOUNTER_TASKPOOL>& send_pool,
                        const std::shared_ptr<workertask::CREFCOUNTER_TASKPOOL>& receive_pool);
 
-    // These write or queue one record and return. Messages of one thread leave in its order; what comes after the end record is
-    // dropped. What the message's serialisation raises reaches the caller, and nothing is queued.
+    // Each of these functions writes or queues one record and returns. The messages of one thread are sent in its order.
+    // Messages after the end record are dropped. If the serialisation of a message throws, the caller gets the exception, and
+    // nothing is queued.
     void Send(const m::CMESSAGE& message);
     void Send(const PreparedMessage& message); // not traced
     void Send_End();
-    // The bytes are those of a value message with its class's name (`messages::write_with_class`); one copy can go to many
-    // clients.
+    // `value_message` contains a value message with its class's name, as `messages::write_with_class` writes it. The same bytes
+    // can be sent to many clients.
     void Forward(std::span<const std::uint8_t> value_message, std::uint32_t client_id, std::uint32_t value_client_id);
 
-    // What the queue and the transport hold in memory.
+    // Returns how many bytes the queue and the transport hold in memory.
     std::size_t Bytes_Waiting() const;
-    // The kernel's queue has no limit. Who sends much waits between its messages, under no lock, until fewer than `limit` bytes
-    // are before the next one. Up to 7 MiB that the peer only has to acknowledge do not count: they are in nobody's way, and a
-    // peer with nothing to say acknowledges once a second.
+    // The kernel's queue has no limit. So a thread that sends a lot of data calls this function between its messages, without
+    // holding a lock. It waits until fewer than `limit` bytes are before the next message. Up to 7 MiB that the peer only has
+    // to acknowledge do not count: they delay nothing, and a peer that has nothing to send acknowledges only once a second.
     Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time);
 
-    // Writes a frame at once. Only for a connection whose send job does not run, and without a flush.
+    // Writes a frame at once, without a flush. Only for a connection whose send job does not run.
     void Write_Frame(const m::CMESSAGE& message);
 
-    // Gives the connection up, from any thread: the receive job sees its end, and what is still queued is dropped.
+    // Aborts the connection. Any thread may call it. The receive job sees the end, and everything that is still queued is
+    // dropped.
     void Abort_Transport() const { chain_->Abort(); }
 
-    // Gives the connection up for a peer that does not keep up. Nothing more is queued.
+    // Aborts the connection because the peer is too slow. After that, nothing more is queued.
     void Overrun();
     bool overrun() const { return overrun_; }
     const std::string& Name() const { return name_; }
     const t3streamchain::Stream_Chain& chain() const { return *chain_; }
     std::int64_t Bytes_Out() const { return adapter_.Bytes_Written(); }
     std::int64_t Bytes_In() const { return adapter_.Bytes_Read(); }
-    // Of the message that the receiver is being given.
+    // The size of the message that the receiver is processing.
     std::int64_t Last_Frame_Size() const { return Bytes_In() - frame_start_; }
     std::uint64_t Messages_Queued() const { return messages_queued_; }
     std::uint64_t Messages_Received() const { return messages_received_; }
 
-    // The silence of the peer, in milliseconds of one steady clock. Who uses the stream notes when it has received something.
+    // The silence of the peer, in milliseconds of one steady clock. The user of the stream calls `Note_Receive` when it has
+    // received something.
     void Set_Last_Receive_Tick(std::int64_t tick);
     void Note_Receive(std::int64_t tick);
     std::int64_t Silence(std::int64_t tick);
     // A figure for diagnostics.
-    std::int64_t Longest_Receive_Gap(std::int64_t tick); // with the silence that lasts until `tick`
+    std::int64_t Longest_Receive_Gap(std::int64_t tick); // includes the silence that lasts until `tick`
 
 private:
-    // A debug category as long as the object lives.
+    // A debug category that exists as long as this object.
     class Category {
     public:
         explicit Category(const std::string& name) : index_(debuginfo::Register(name)) {}
@@ -171,8 +178,8 @@ private:
     const std::string name_;
     Receiver& receiver_;
 
-    // The end of the connection takes these down from the last to the first.
-    const Category all_incoming_{"DBG.MSG.IN"}; // consoles expect to find the plain names, too
+    // The order matters: at the end of the connection, these members are destroyed from the last to the first.
+    const Category all_incoming_{"DBG.MSG.IN"}; // consoles also expect the names without the peer
     const Category all_outgoing_{"DBG.MSG.OUT"};
     const Category incoming_;
     const Category outgoing_;
@@ -180,19 +187,19 @@ private:
     t3stream_typedstream_wrapper::CT3STREAM_TO_TYPEDSTREAM adapter_;
     t3inputstream_mem::CT3INPUTSTREAM_MEM send_queue_{synchro::LockPlace::send_queue};
     std::mutex write_lock_; // held while a frame is written
-    // The records that are queued and not yet written. Before the send job begins, after the end record and after a failure it
-    // is never 0, and then nobody else writes.
+    // The number of records that are queued and not yet written. Before the send job begins, after the end record and after a
+    // failure, it is never 0, so that no sender writes.
     std::atomic<std::uint32_t> unwritten_ = 1;
     std::atomic<bool> overrun_ = false;
     const rti::executive::Registration information_;
 
     std::atomic<std::size_t> queued_bytes_ = 0;
-    std::atomic<std::uint32_t> waiting_for_room_ = 0; // threads
+    std::atomic<std::uint32_t> waiting_for_room_ = 0; // the number of threads
     std::mutex room_lock_;                            // guards what follows
     std::condition_variable room_changed_;
     bool sending_ended_ = false;
 
-    std::int64_t frame_start_ = 0; // of the receive job
+    std::int64_t frame_start_ = 0; // only for the receive job
     std::atomic<std::uint64_t> messages_queued_ = 0;
     std::atomic<std::uint64_t> messages_received_ = 0;
 

@@ -1,4 +1,4 @@
-// What a sender finds when it waits for room in a send queue.
+// The result of waiting for room in a send queue.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@ namespace dcsp_stream_queuedmsg {
 
 enum class Room : std::uint8_t {
     free,
-    full,  // still, at the end of the time
+    full,  // still full when the time has expired
     ended, // nothing will be sent any more
 };
 

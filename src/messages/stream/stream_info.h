@@ -1,4 +1,4 @@
-// What diagnostics say about the connection below a message stream.
+// What diagnostics report about the connection below a message stream.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@ struct TSTREAMINFO {
     std::string Description;
     std::string peer; // kind 1: its address
 
-    // Kind 2. Only the accepting side has the addresses; a channel that has just fallen silent is still up.
+    // Only for kind 2. Only the accepting side has the addresses. A channel that has just become silent still counts as up.
     t3iostream_dualtcpip::PerChannel<std::string> channel_peer{};
     t3iostream_dualtcpip::PerChannel<bool> channel_up{};
 };

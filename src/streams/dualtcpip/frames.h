@@ -2,7 +2,7 @@
 //
 //     frame           := serviceData:u16 [acknowledgement] [payload]    bit 0: has an acknowledgement; bit 1: has a payload
 //     acknowledgement := sequence:u32                                   of the last payload that has arrived in order
-//     payload         := length:u32 sequence:u32 bytes                  1 to 32,768 of them
+//     payload         := length:u32 sequence:u32 bytes                  1 to 32,768 bytes
 //
 // Each side numbers its payloads and chooses the first number. The numbers wrap around. Other bits of `serviceData` are
 // ignored.

@@ -1,6 +1,6 @@
 // How a new TCP connection becomes a channel of a dual stream. Numbers are little-endian.
 //
-//     connecting side   service:16 bytes channel:u8 preference:u8      the socket dispatcher takes the service
+//     connecting side   service:16 bytes channel:u8 preference:u8      the socket dispatcher reads the service
 //                       psRegister:u8           a new stream
 //     accepting side        key                 0 in its low word: the stream could not be started
 //     connecting side   psAttach:u8 key         every later connection of either channel

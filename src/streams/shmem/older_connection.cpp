@@ -87,7 +87,7 @@ std::int32_t Open(std::string_view name, TCONNECTION& connection) {
 
 std::int32_t Accept(TCONNECTION& connection) {
     if (platform::wait_for_first({connection.Write_Event.get()}, std::chrono::seconds(10)).by != Woken::By::ENTRY) return lost;
-    keep(connection.Peer_Process, platform::Peer::of_process(block_of(connection).opener)); // without it every wait fails
+    keep(connection.Peer_Process, platform::Peer::of_process(block_of(connection).opener)); // if this fails, every wait fails
     connection.Write_Event->set();
     return 0;
 }

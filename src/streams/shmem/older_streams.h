@@ -1,4 +1,4 @@
-// Streams over the older connection of older_connection.h. Each takes over one side of a connection.
+// Streams over the connection of older_connection.h. Each stream takes over one side of a connection.
 #pragma once
 
 #include <array>

@@ -52,7 +52,7 @@ using Error_Sink = std::function<void(std::string_view text)>;
 // `call_text` says what has failed; `code` is a number of `platform/network/socket_error.h`, or 0.
 void Report_Error(std::string_view call_text, int code, std::uint32_t ObjId, const Error_Sink& sink = nullptr);
 
-// "10.0.0.5:3000 (handle: 344, objId: 7)"
+// Returns, for example, "10.0.0.5:3000 (handle: 344, objId: 7)".
 std::string Socket_Image(const TSOCKET& socket);
 
 // --- names and addresses. `index` starts at 1. The functions return an empty text for what they do not find.

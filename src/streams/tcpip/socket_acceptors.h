@@ -19,7 +19,7 @@ public:
 
 } // namespace dcsd_sockaccept
 
-// Their dispatchers must outlive them.
+// The dispatcher of an acceptor must live longer than the acceptor.
 namespace dcsr_sockaccept_single {
 
 // For connections with a stream header, over one network.

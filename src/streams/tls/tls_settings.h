@@ -5,7 +5,7 @@
 //
 //     TLS_CertFile, TLS_KeyFile  this side's certificate and its private key; "[test]": those in "tls_test" of the installation
 //     TLS_TrustedCerts           the certificate with which the peer's certificate is verified
-//     TLS_RequiredLevel          TLSNoPeerAuth or TLSPeerAuth: a connection below it is refused
+//     TLS_RequiredLevel          TLSNoPeerAuth or TLSPeerAuth: a connection with a lower level is refused
 //
 // The application name is the one that the kernel has sent. If its settings ask for less than those of the name with which the
 // process was started, the latter are used. If both ask for less than they did at the first connection, or at the start of the
