@@ -1,4 +1,4 @@
-// The client's console lines.
+// Writes the console lines of the client.
 #pragma once
 
 #include <cstdint>
@@ -8,10 +8,10 @@
 
 namespace client {
 
-// "DBG.CLIENT", registered when the client starts.
+// The debug category "DBG.CLIENT", which is registered when the client starts.
 inline std::int32_t Category = 0;
 
-// Debug lines only while the client's category is on.
+// Debug lines are written only while the client's category is on.
 void Put_Line(std::string_view text, cono::Line_Kind kind);
 
 } // namespace client

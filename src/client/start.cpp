@@ -31,7 +31,7 @@ namespace client {
 namespace {
 
 struct Tasks {
-    std::mutex Start_Lock; // guards what follows; the lock of a connection slot comes before it
+    std::mutex Start_Lock; // guards what follows; never take the lock of a connection slot while you hold this one
     platform::Thread processing;
     platform::Thread watchdog;
     std::stop_source watchdog_stop;

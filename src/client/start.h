@@ -1,23 +1,25 @@
-// The client's start, and its threads: message processing, the watchdog of slot 0, periodic actions and safe termination.
+// Starts the client and its threads: message processing, the watchdog of slot 0, periodic actions, and the thread that ends the
+// process if nothing else does.
 #pragma once
 
 namespace client {
 
-// Start of all units of this folder, before any thread runs and any handler is registered; the message packages must be
-// registered.
+// Starts all units of this folder. The message packages must be registered already. Call this before there is a second thread
+// and before any handler is registered.
 void Start_Up();
 
-// Makes the worker pools of the connections at the first call.
+// Creates the thread pools for the connections at the first call.
 void Init_Queue_Once();
 
-// Each thread is started once, however often this is called, and from wherever.
+// Starts those of the threads that are not running yet. Any thread may call it.
 void Start_Tasks();
 
-// Once, however often it is called: these threads, and the broadcast, whose messages then arrive like all others.
+// Starts these threads and the broadcast. From then on, messages from the broadcast are processed like all others. Further
+// calls do nothing.
 void Start_Broadcast();
 
-// Ends the threads of `Start_Tasks` and waits until they have ended. Neither of them may call it, nor may another thread
-// connect meanwhile.
+// Ends the threads of `Start_Tasks` and waits until they have ended. None of these threads may call it, and no other thread may
+// connect to a kernel during the call.
 void Stop_Tasks();
 
 } // namespace client

@@ -29,7 +29,7 @@ std::string version_text() {
            number::decimal(Version_Record.protocol) + "] - " + std::string(Release_Word());
 }
 
-// Paths need not be valid text.
+// Paths may contain invalid text.
 std::string json_string(std::string_view text) { return strescape::Escape_UTF8(krvu::sfutf8::utils::From_C_Array(text)); }
 
 } // namespace

@@ -1,4 +1,5 @@
-// What the process tells the kernel of itself: once about the program, then again and again how it is.
+// What the process tells the kernel about itself: facts about the program when it connects, and its use of resources at regular
+// intervals.
 #pragma once
 
 #include <atomic>
@@ -8,13 +9,14 @@
 
 namespace client {
 
-// One line of JSON, for the connect request: the computer, the program, its command line and its log.
+// Returns one line of JSON for the connect request: it describes the computer, the program, its command line and its log.
 std::string Client_Info_Json();
 
-// Memory, load and traffic of the process, which must be connected. Only the watchdog sends it.
+// Sends the process's memory use, processor load and message counts. Throws a PROGRAM_ERROR if there is no connection. Only the
+// watchdog calls it.
 void Send_Client_Info();
 
-// When the kernel has first accepted this process; 0 before that.
+// The time when the kernel first accepted this process; 0 before that.
 inline std::atomic<nrcalendar::TTIME> First_Connect_Time = 0.0;
 
 } // namespace client

@@ -1,4 +1,4 @@
-// Numbers that tell one run of the process from another. They are no secret.
+// Numbers that distinguish one run of the process from another. They can be guessed, so do not use them as secrets.
 #pragma once
 
 #include <cstdint>

@@ -82,7 +82,7 @@ void report_begin(const TCONNECTIONSLOT& slot) {
                     " ...");
 }
 
-// Waits a second and says so, unless the time for connecting is over.
+// Returns false if the time for connecting is over. Otherwise, writes a line, waits a second and returns true.
 bool may_retry(std::chrono::steady_clock::time_point start) {
     using std::chrono::seconds;
     const auto elapsed = std::chrono::round<seconds>(std::chrono::steady_clock::now() - start);
@@ -117,7 +117,7 @@ TCONNECTRESULT open_in_time(TCONNECTIONSLOT& slot) {
 
 TCONNECTRESULT connect_to_member(TCONNECTIONSLOT& slot, const ClientIdentity& identity, const std::string& name,
                                  const ServerAddresses& server) {
-    Disconnect(slot.Number, Farewell::send_and_wait); // it also forgets the group
+    Disconnect(slot.Number, Farewell::send_and_wait); // it also clears the slot's group
     arguments::Server_Name = server.first;
     arguments::Second_Server_Name = server.second;
     arguments::Offline_Allowed = true;
@@ -126,7 +126,7 @@ TCONNECTRESULT connect_to_member(TCONNECTIONSLOT& slot, const ClientIdentity& id
     return Connect_Kernel(identity, server, ipc::Transport_Flags());
 }
 
-// The members of the settings' list, one after the other.
+// Tries the kernels in the settings' list, one after the other.
 TCONNECTRESULT connect_from_list(TCONNECTIONSLOT& slot, const ClientIdentity& identity) {
     arguments::Server_Wait_Time = 1;
     const std::string group = arguments::Redundancy_Group;
@@ -147,7 +147,7 @@ TCONNECTRESULT connect_from_list(TCONNECTIONSLOT& slot, const ClientIdentity& id
     }
 }
 
-// The kernel that the group's members call hot.
+// Connects to the kernel that has announced itself as hot.
 TCONNECTRESULT connect_to_hot(TCONNECTIONSLOT& slot, const ClientIdentity& identity) {
     const auto hot = FindHS(5);
     const synchro::Guard guard(slot.Lock);
@@ -161,7 +161,7 @@ void register_on_this_computer(bool unique_name) {
     if (const std::string name = arguments::Workstation_Name; unique_name && (name.empty() || name == default_name)) {
         arguments::Workstation_Name = uniqclientname::Make(krvu::sbutf8::BOUNDED_64(os_services::Get_Local_Host_Name(true)));
     }
-    static std::atomic<bool> attached = false; // a second time the process would refuse itself
+    static std::atomic<bool> attached = false; // a second call would find the process itself and end it as a copy
     if (attached.exchange(true)) return;
     const std::int32_t port = arguments::Server_Port;
     applsynchro::Attach_Process(redundancy().Is_In_Group() ? arguments::Redundancy_Group.get()

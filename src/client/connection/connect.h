@@ -1,9 +1,10 @@
-// The way into the system: makes the process a client of a kernel.
+// Connects the process to a kernel, as one of the kernel's clients.
 //
 //     if (client::Connect("QLN", false, true) == ipc::TCONNECTRESULT::CROK) ...
 //
-// The start arguments say which kernel. It is connected to when this returns, and its answer is still to come: it arrives like
-// every other message (see receive.h). A name that is too long for the connect request is a LENGTH_ERROR.
+// The start arguments name the kernel. After CROK, the process is connected, but the kernel has not answered the connect
+// request yet. The answer arrives like every other message (see receive.h). If a name is too long for the connect request, a
+// LENGTH_ERROR is thrown.
 #pragma once
 
 #include <cstdint>
@@ -16,26 +17,27 @@
 
 namespace client {
 
-// As what a process connects.
+// What a process tells the kernel about itself when it connects.
 struct ClientIdentity {
     std::string_view process_code; // exactly three characters, else a LENGTH_ERROR
-    bool unique_name = false;      // the name was made up for this process
+    bool unique_name = false;      // the name was generated for this process
     std::int32_t watchdog_period = 0;
     std::int32_t header_word_2 = 0;
     std::uint8_t slot = 0;
-    std::string_view name{}; // empty: as the start arguments say
+    std::string_view name{}; // empty: the name from the start arguments
     std::string_view second_text{};
-    std::string_view computer_name{}; // empty: this one's own
+    std::string_view computer_name{}; // empty: the name of this computer
 };
 
-// With `unique_name`, a process without a name takes that of its computer.
+// With `unique_name`, a process without a name gets one that is made from the name of its computer.
 TCONNECTRESULT Connect(std::string_view process_code, bool unique_name, bool register_locally);
 
-// To the kernel of the redundancy group that accepts or is hot, as the start arguments say.
+// Connects to a kernel of the redundancy group. Depending on the start arguments, this is the hot kernel, or the first one in
+// the settings' list that accepts the connection.
 TCONNECTRESULT Connect_Group_Member(const ClientIdentity& identity);
 
-// To one kernel, on one or both networks. Tries again every second until the start argument's time-out is over; a connection
-// that the slot still has ends first.
+// Connects to one kernel, over one or both networks. If the slot still has a connection, that one is ended first. A failed
+// attempt is repeated every second until the timeout from the start arguments has passed.
 TCONNECTRESULT Connect_Kernel(const ClientIdentity& identity, const ServerAddresses& server,
                               const ipc::TTRANSPORTFLAGS& transport);
 inline TCONNECTRESULT Connect_Single_Server(const ClientIdentity& identity, const std::string& server,

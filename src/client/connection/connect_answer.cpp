@@ -94,7 +94,8 @@ void ask_for_hot_kernel() {
     redundancy().Send_BCReqInfo();
 }
 
-// The kernel may have said where the hot one is; otherwise it is the turn of the next one in the list.
+// If the kernel has sent the address of the hot kernel, the process tries that one next. Otherwise, it tries the next kernel in
+// the list.
 void follow_address(TCONNECTIONSLOT& slot, std::uint32_t address) {
     if (address == 0) return;
     if (const std::int32_t index = redundancy().Find_Index_By_Address(address); index != 0) {
@@ -141,7 +142,8 @@ void take_startup_data(std::uint8_t encoding, std::string_view application_data,
         cono::Put_Line("The kernel's text encoding is not known:" + number::image(encoding), Line_Kind::W);
     }
     if (!application_data.empty()) appdata::Read_Application_Data(application_data);
-    // Before anything converts them: they may hold a password, and the report of a bad text shows its bytes.
+    // Check this before anything converts the properties: they may contain a password, and the report about an invalid text
+    // shows its bytes.
     if (!krvu::sfutf8::Is_Valid(properties)) return cono::Put_Line("The kernel's properties are no valid text.", Line_Kind::E);
     propdata2::TPROPDATA set;
     propdata2::Load_Text(set, properties);

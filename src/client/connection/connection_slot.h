@@ -1,7 +1,8 @@
-// The connection slots: what the process knows of each kernel that it is a client of.
+// The connection slots. Each slot contains what the process knows about one kernel that it is a client of.
 //
-// Nearly every process has one kernel and uses slot 0 alone. A slot's lock is held over whole connects and over the handling of
-// received messages, whose handlers enter it again on the same thread. What is atomic may be read without it.
+// Nearly every process has one kernel and uses only slot 0. The lock of a slot is held during a whole connect, and also while a
+// received message is handled or queued. The thread that holds the lock can take it again. Atomic members may be read without
+// the lock.
 #pragma once
 
 #include <atomic>
@@ -27,9 +28,9 @@ struct TCONNECTIONSLOT {
 
     std::atomic<TCONNECTIONSTATE> State = TCONNECTIONSTATE::NOTCONNECTED;
     std::int32_t connectionSqId = 0; // counts the connections of the process
-    // Set while the slot is connected. What other streams still report is ignored.
+    // Set while the slot is connected. Messages and events from any other stream are ignored.
     std::shared_ptr<dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG> Stream;
-    bool AnswerPending = true; // the stream is connected, its connect answer has not come yet
+    bool AnswerPending = true; // the kernel has not answered the connect request yet
 
     ipc::TTRANSPORTFLAGS Transport{ipc::TTRANSPORT_KIND::IPC_SHAREDMEMORY2, false};
     std::string Server1;
@@ -38,17 +39,17 @@ struct TCONNECTIONSLOT {
     std::int32_t WDPeriod = 0;    // seconds; 0: no watchdog
     m::CCONNECTMESS ConnectMsg{}; // sent again at a reconnection
 
-    // From the connect answer. The id stands in the header of every message sent.
+    // These values come from the connect answer. The id is written into the header of every message that is sent.
     std::atomic<std::uint32_t> ClientId = 0;
     std::atomic<std::uint32_t> ClientIndex = 0;
     std::atomic<nrcalendar::TTIME> ServerTime = 0.0;
 
     std::string RedundancyGroup;
     std::string KernelName;
-    std::int32_t RestoreToKnlIdx = 1; // the group's next member to try; 0: none is left
+    std::int32_t RestoreToKnlIdx = 1; // the number of the group's kernel to try next; 0: none is left
 };
 
-// Of a number as messages carry it; a range error above 15.
+// Returns the slot for a slot number from a message. Throws a RANGE_ERROR if there is no such slot.
 TCONNECTIONSLOT& Connection_Slot(std::uint8_t number);
 
 inline std::uint32_t Connection_Id(std::uint8_t slot) { return Connection_Slot(slot).ClientId; }
@@ -56,9 +57,9 @@ inline std::uint32_t Client_Index(std::uint8_t slot) { return Connection_Slot(sl
 inline nrcalendar::TTIME Server_Time(std::uint8_t slot) { return Connection_Slot(slot).ServerTime; }
 inline void Set_Server_Time(std::uint8_t slot, nrcalendar::TTIME time) { Connection_Slot(slot).ServerTime = time; }
 
-// "pc1.QLN": how the process names itself in its connect request.
+// Returns the name of the process from a connect request, for example "pc1.QLN".
 std::string client_and_process(const m::CCONNECTMESS& request);
-// The same of the last request, with the instance number if there is one: "pc1.QLN[ 2]".
+// Returns this name from the slot's last connect request, with the instance number if there is one: "pc1.QLN[ 2]".
 std::string Client_Process_Name(std::uint8_t slot);
 
 } // namespace client

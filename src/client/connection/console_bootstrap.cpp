@@ -46,7 +46,7 @@ bool call_console(const CMSGDC_CONNECT_REQUEST& request) try {
     chain->Top().output.Flush();
     return dccono::Start_Observable(std::move(chain));
 } catch (const errors::END_ERROR&) {
-    return false; // the console has gone, or the two could not agree
+    return false; // the console has closed the connection, or refused it
 } catch (...) {
     ipc::report_connection_failure("CONO connection", task_name);
     return false;

@@ -30,8 +30,8 @@ void end_transactions() {
     transstore::data::Set_pgTransStoreData(nullptr);
 }
 
-// The send job writes what is still queued, and then closes the connection. A lost one is cut at once: a kernel that neither
-// reads nor answers would hold both jobs and the queue.
+// The send job writes the messages that are still queued, and then closes the connection. A lost connection is aborted
+// immediately. Otherwise, a kernel that neither reads nor answers would keep both jobs and the queue alive.
 void end_stream(TCONNECTIONSLOT& slot, bool lost = false) {
     const auto stream = std::exchange(slot.Stream, nullptr);
     if (!stream) return;
@@ -47,7 +47,7 @@ void tell_group(const TCONNECTIONSLOT& slot) {
     redundancy().DisconnectFromKernel_CALLBACK();
 }
 
-// The process has lost its kernel.
+// Called when the process has lost its kernel.
 void restore_or_end(TCONNECTIONSLOT& slot, const CT3INPUTSTREAMEXCEPTION* reason) {
     if (!arguments::Offline_Allowed) {
         end_transactions();
@@ -55,7 +55,7 @@ void restore_or_end(TCONNECTIONSLOT& slot, const CT3INPUTSTREAMEXCEPTION* reason
         cono::Put_Line("ExitProcess - Disconnected", Line_Kind::E);
         Exit_Process(enumeration::code(errortolog::ERROR_KIND::KERNEL_ERROR));
     } else if (slot.AnswerPending && redundancy().Is_In_Group() && !arguments::Group_Multicast) {
-        FreeConnect(slot.Number, 0, false); // this member does not want the process: the next one, at once
+        FreeConnect(slot.Number, 0, false); // this kernel does not accept the process: try the next one immediately
         RestoreConnect(slot.Number, 0);
     } else {
         FreeConnect(slot.Number, slot.connectionSqId, true);

@@ -1,8 +1,8 @@
-// The ends of a connection to a kernel.
+// Ends a connection to a kernel, and handles the loss of one.
 //
-// The process itself ends one in order (`Disconnect`), or only to have it restored, here or with another kernel
-// (`FreeConnect`). When the kernel or the network ends it, the process ends too, unless it may be offline: then the watchdog
-// restores it.
+// `Disconnect` ends a connection for good. `FreeConnect` ends one that is to be restored, with the same kernel or with another
+// one. If the connection is lost because of the kernel or the network, the process ends, too. But if the process is allowed to
+// be offline, it continues, and the watchdog restores the connection.
 #pragma once
 
 #include <cstdint>
@@ -12,20 +12,23 @@
 
 namespace client {
 
-// Tells the kernel that this process goes. With `wait` it has a second to take that in.
+// Tells the kernel that this process disconnects. With `wait`, waits a second, so that the kernel has time to receive the
+// message.
 void Send_Disconnect(std::int32_t header_word_2, std::uint8_t slot, bool wait);
 
-// Leaves the slot waiting for a reconnection, and says whether it does. `connection_number` 0 is the present connection; one
-// that is replaced is left alone. A kernel that can still hear it is told.
+// Ends the connection so that it can be restored. Returns whether the slot now waits for a reconnection. `connection_number` 0
+// means the present connection; nothing happens if the number is that of an earlier connection. The kernel is told, unless the
+// stream is lost.
 bool FreeConnect(std::uint8_t slot, std::int32_t connection_number, bool stream_lost);
 
-// What the kernel hears of the end: nothing, or the notice, with a second to take it in.
+// Whether the kernel is told about the end of the connection, and whether the process then waits a second for the kernel to
+// receive the message.
 enum class Farewell : std::uint8_t { none, send, send_and_wait };
 
-// The slot is not connected afterwards, and does not wait for that either.
+// Ends the connection for good. The slot does not wait for a reconnection afterwards.
 void Disconnect(std::uint8_t slot, Farewell farewell, const t3inputstream::CT3INPUTSTREAMEXCEPTION* reason = nullptr);
 
-// What a stream reports at its end, on its own thread. The reason may be null.
+// A stream calls this when it has ended, on its own thread. The reason may be null.
 void On_Stream_Disconnected(const dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG& stream,
                             const t3inputstream::CT3INPUTSTREAMEXCEPTION* reason);
 

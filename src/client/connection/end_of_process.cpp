@@ -14,8 +14,8 @@ namespace client {
 
 namespace {
 
-// A reconnection holds the slot's lock for as long as the next kernel takes to answer, which may be for ever. There is nobody
-// to take leave of meanwhile.
+// A reconnection holds the slot's lock until the next kernel answers, which may never happen. During that time there is no
+// kernel to disconnect from, so this function gives up.
 void take_leave() {
     TCONNECTIONSLOT& slot = Connection_Slot(0);
     while (!Try_Enter(slot.Lock)) {

@@ -1,4 +1,4 @@
-// The end of the process as the client brings it about.
+// Ends the process when the client decides that it must end.
 #pragma once
 
 #include <cstdint>
@@ -6,10 +6,10 @@
 
 namespace client {
 
-// Through the exit callback, else at once.
+// Calls the exit callback. Without one, ends the process immediately.
 void Exit_Process(std::int32_t code);
 
-// " 3 (KERNEL_ERROR)"
+// Returns the code with its name, for example " 3 (KERNEL_ERROR)".
 std::string Exit_Code_Text(std::int32_t code);
 
 } // namespace client

@@ -24,8 +24,9 @@ namespace {
 
 using dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG;
 
-// The blocks of an upload may come faster than the disk takes them, and the queue has no limit. So while it holds some
-// megabytes of messages like this one, the next is left in the network; but not so long that the kernel would count as silent.
+// The blocks of an upload can arrive faster than the disk can write them, and the message queue has no limit. So while the
+// queue contains several megabytes of messages of this size, this function delays the reading of the next message. The delay is
+// so short that the watchdog does not take the kernel for silent.
 void let_processing_catch_up(std::int64_t message_size) {
     using namespace std::chrono_literals;
     constexpr std::int64_t most_bytes = 4 << 20, least_size = 256;
@@ -35,13 +36,14 @@ void let_processing_catch_up(std::int64_t message_size) {
     while (is_behind() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(500us);
 }
 
-// As long as a silent kernel is waited for everywhere else.
+// How long a new connection waits for a silent kernel. The watchdog waits equally long.
 std::chrono::seconds patience() {
     const std::int32_t period = arguments::Watchdog_Period;
     return std::chrono::seconds(2 * std::int64_t{period > 0 ? period : 60});
 }
 
-// Every stream of the process has this one. The slot's lock keeps what a new stream receives back until it is the slot's own.
+// All streams to a kernel share this receiver. A new stream may receive messages before it is stored in the slot. These
+// messages wait for the slot's lock, which the caller of `Open_Stream` holds.
 class FromKernel final : public dcsp_stream_queuedmsg::Receiver {
 public:
     void Message_Received(CDCSP_STREAM_QUEUEDMSG& stream, std::unique_ptr<m::CMESSAGE> message) override {

@@ -1,4 +1,4 @@
-// The message stream to a kernel: what a connection slot says becomes a connection.
+// Opens the message stream to the kernel that a connection slot describes.
 #pragma once
 
 #include <cstdint>
@@ -11,17 +11,18 @@ namespace client {
 
 using ipc::TCONNECTRESULT;
 
-// The numbers that connections get, from 1.
+// Returns the number for the next connection. The first one is 1.
 std::int32_t next_connection_number();
 
-// Connects to the kernel whose addresses the slot holds, once, and waits for it. Then the slot is connected under that number,
-// and what the stream receives goes to `On_Stream_Message`; otherwise its state stays. Its lock must be held.
+// Makes one attempt to connect to the kernel whose addresses are in the slot, and waits for its result. If it succeeds, the
+// slot is connected and has this connection number, and `On_Stream_Message` gets the messages from the stream. If it fails, the
+// state of the slot does not change. The caller must hold the slot's lock.
 TCONNECTRESULT Open_Stream(TCONNECTIONSLOT& slot, std::int32_t connection_number);
 
-// The first message on a new stream: asks the kernel to take this process as its client.
+// Sends the first message on a new stream. It asks the kernel to accept this process as a client.
 void Send_Connect_Request(TCONNECTIONSLOT& slot);
 
-// The clock on which a stream notes when the kernel was last heard, in milliseconds.
+// The present time for `Note_Receive` and `Silence` of a stream, in milliseconds.
 inline std::int64_t receive_tick() { return platform::steady_clock() / 1'000'000; }
 
 } // namespace client

@@ -1,5 +1,5 @@
-// The trace of messages that the start option "/DP" switches on. It shows sent messages, and those that came at their receipt,
-// at their processing or at both.
+// The message trace, which the start option "/DP" switches on. It shows sent messages, and it shows received messages when they
+// arrive, when they are processed, or both times.
 #pragma once
 
 #include "messages/m-info/info.h"

@@ -26,13 +26,13 @@ namespace client {
 
 namespace {
 
-// Each rolls back all transactions, and may send the process away from its kernel.
+// Each of these messages rolls back all database transactions, and can make the process leave its kernel.
 bool changes_role(const m::CMESSAGE& message) {
     return dynamic_cast<const m::CCHANGERDSTATUS*>(&message) || dynamic_cast<const m::CCLIENTMODE*>(&message);
 }
 
-// Takes what is for the connection itself. Only the kernel may say such things, or change the process's role: `packed` comes
-// from another process. False when the message is to be queued.
+// Handles the messages that concern the connection itself. Only the kernel may send these, or change the role of the process.
+// `packed` means that another process has sent the message; then it is ignored. Returns false if the message must be queued.
 bool serve_connection(const m::CMESSAGE& message, bool packed) {
     const auto* const answer = dynamic_cast<const m::CANSCONNECT*>(&message);
     const auto* const sign_of_life = dynamic_cast<const m::WD*>(&message);

@@ -1,7 +1,8 @@
-// What becomes of a message before it is queued for message processing.
+// Receives messages and puts them into the queue for message processing.
 //
-// The kernel's connect answer and its watchdog messages are for the connection itself; everything else is queued. All this runs
-// on the stream's receive job, under the lock of the connection slot.
+// The kernel's connect answer and its watchdog messages are handled immediately, because they concern the connection itself.
+// All other messages are only queued. For messages from the kernel, this happens in the receive job of the stream, under the
+// lock of the connection slot.
 #pragma once
 
 #include <memory>
@@ -12,16 +13,18 @@
 
 namespace client {
 
-// From a stream to the kernel. What a stream receives that is not the slot's own any more is dropped.
+// A stream to the kernel calls this for each message. If the stream no longer belongs to the slot, the message is dropped.
 void On_Stream_Message(const dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG& stream, std::unique_ptr<m::CMESSAGE> message);
 
-// Through whatever channel. What it raises has ended this message alone.
+// Handles or queues one message from the kernel. If this throws, only this message is lost.
 void Receive_Server_Message(unicom::Channel_Message& element);
 
-// From the listeners of the redundancy group, who keep the message. A request is answered at once.
+// The threads that receive broadcasts call this for each message. A request is answered immediately; any other message is
+// copied into the queue.
 void Broadcast_Receive(const m::bcast::CBCMESSAGE& message);
 
-// Answers with the name of the process's kind and that of its computer, whatever the broadcast has been told to say.
+// Answers with the name of this kind of process and the name of its computer, even if `broadcast::Set_Info` has set another
+// answer.
 void Answer_BC_Info_Request(const m::bcast::CBCREQINFO& request);
 
 } // namespace client

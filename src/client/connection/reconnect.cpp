@@ -17,7 +17,7 @@ namespace {
 
 using cono::Line_Kind;
 
-// One attempt with the addresses of the slot.
+// Makes one attempt with the addresses in the slot.
 bool reopen(TCONNECTIONSLOT& slot) {
     cono::Put_Line("CLIENT - Restore connect to " + slot.Server1 + "," + slot.Server2, Line_Kind::I);
     if (Open_Stream(slot, next_connection_number()) != TCONNECTRESULT::CROK) {
@@ -52,7 +52,7 @@ void restore_to_hot(TCONNECTIONSLOT& slot) {
     reopen_to(slot, name, *hot);
 }
 
-// The member at the slot's place in the list, or the first one behind its end.
+// Returns the kernel in the list that is to be tried next. After the end of the list, this is the first one again.
 std::optional<Redundancy::Member> next_member(TCONNECTIONSLOT& slot) {
     if (auto member = redundancy().Get_Server(slot.RestoreToKnlIdx)) return member;
     slot.RestoreToKnlIdx = 1;

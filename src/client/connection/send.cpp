@@ -43,7 +43,8 @@ Stream stream_of(const TCONNECTIONSLOT& slot) {
     return slot.Stream;
 }
 
-// Asked without the slot's lock first: a connect may hold that for minutes, and a worker has databases' locks to give back.
+// Callers check this once before they take the slot's lock. A connect can hold that lock for minutes, and a worker that waited
+// for it would keep its locks in the database all that time.
 bool is_connected(const TCONNECTIONSLOT& slot) { return slot.State == TCONNECTIONSTATE::CONNECTED; }
 
 // Under the slot's lock.
@@ -52,8 +53,9 @@ bool may_send(const TCONNECTIONSLOT& slot, const SendOptions& options) {
     return is_connected(slot) && !is_late;
 }
 
-// What happens to a message under the slot's lock. It is written without the lock, which the thread that receives and all
-// others that send need meanwhile. Null when it is not to be sent.
+// Does everything that needs the slot's lock, and returns the stream on which the caller then sends the message. The sending
+// itself happens without the lock, because the receive thread and all other senders need it. Returns null if the message must
+// not be sent.
 Stream prepare(m::CMESSAGE& message, const SendOptions& options) {
     TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
     if (!is_connected(slot)) return nullptr;
@@ -79,7 +81,7 @@ void trace_packed(const m::CMESSAGE& message, const Destination& destination, co
                    Line_Kind::D);
 }
 
-// The same as `prepare`, for a message that will travel in an envelope.
+// Like `prepare`, but for a message that is sent in an envelope.
 Stream prepare_packed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
     TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
     if (!is_connected(slot)) return nullptr;

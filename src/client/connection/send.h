@@ -1,10 +1,10 @@
-// Everything that the process sends leaves here: to the kernel, and through it to other processes.
+// Sends messages to the kernel, and through the kernel to other processes.
 //
 //     client::Send_Message(request);
 //     client::Send_Addressed(answer, {requester}, {.priority = 14});
 //
-// Any thread may send, and none waits for the network. While there is no connection nothing is sent, and nobody is told. The
-// message stays with the caller; its header gets the priority and the sender on the way.
+// Any thread may send, and sending never waits for the network. Without a connection, a message is dropped and the caller is
+// not told. The caller keeps the message, but sending writes the priority and the sender into its header.
 #pragma once
 
 #include <atomic>
@@ -25,15 +25,15 @@ struct SendOptions {
     std::uint32_t priority = mess32::THEADER::default_priority;
     std::uint32_t sender_id = 0; // 0: this process
     std::uint8_t slot = 0;
-    bool is_answer = false; // to the thread's present request: dropped when the connection `Request_Connection` has ended
+    bool is_answer = false; // to the thread's present request: dropped if the connection `Request_Connection` has ended
 };
 
-// The number of the kernel connection by which the thread's present request came. 0: the request came by none, and its answers
-// are always sent. Other answers are sent by the same connection or not at all: the next kernel's clients use the same request
-// numbers, and would take a late answer for their own.
+// The number of the kernel connection that has delivered the thread's present request. The answers are sent over the same
+// connection or not at all. Otherwise, a late answer could go to a client of the next kernel that uses the same request number
+// for a request of its own. 0: the request did not come from a kernel connection, and its answers are always sent.
 inline constinit thread_local std::int32_t Request_Connection = 0;
 
-// Sets it for a scope. Whoever hands a request to another thread passes the number on.
+// Sets `Request_Connection` for a scope. Code that hands a request to another thread must pass the number on.
 class AnswersBy {
 public:
     explicit AnswersBy(std::int32_t connection) : previous_(std::exchange(Request_Connection, connection)) {}
@@ -45,28 +45,31 @@ private:
     const std::int32_t previous_;
 };
 
-// To the kernel itself. Without a connection, also while one is being made, the message is dropped at once.
+// Sends a message to the kernel itself. Without a connection, and also while one is being established, the message is dropped
+// immediately.
 void Send_Message(m::CMESSAGE& message, const SendOptions& options = {});
 
-// Another process, by its id or its name; neither is the kernel.
+// Another process, which is identified by its id or its name. Without both, the destination is the kernel.
 struct Destination {
     std::uint32_t id = 0;
     std::string_view name{};
     std::int32_t instance = 0;
-    std::int32_t transaction_id = 0; // of a user's command: the receiver finds it in the message
+    std::int32_t transaction_id = 0; // of a user's command; the receiver finds it in the message
 };
-// Gives the number of bytes that the message has in its envelope; 0 when it went to the kernel or was not sent.
+// Returns the size of the message in its envelope, in bytes; 0 if the message went to the kernel itself or was not sent.
 std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options = {});
 
-// For who sends much, between its messages: waits until fewer than `limit` bytes stand before the kernel. `ended` while there
-// is no connection. Never under a lock: a slow kernel would stop everybody who needs it.
+// For a caller that sends a lot of data, to be called between its messages. Waits, at most for `time`, until fewer than `limit`
+// bytes are waiting to be sent to the kernel. Returns `ended` while there is no connection. Never call this while you hold a
+// lock: a slow kernel would block every thread that needs the lock.
 using dcsp_stream_queuedmsg::Room;
 Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot = 0);
 
-// The end of the previous run's log, once in a run, as soon as the kernel has given this process its id.
+// Sends the end of the previous run's log to the kernel, once in each run. Does nothing until the kernel has given this process
+// its id.
 void Send_Previous_Log_Once();
 
-// Gets every message that goes to the kernel, under the slot's lock: it must not send.
+// Called for every message to the kernel itself, under the slot's lock. It must not send messages.
 inline std::atomic<void (*)(const m::CMESSAGE& message)> Send_Hook = nullptr;
 
 } // namespace client

@@ -26,7 +26,8 @@ using errortolog::ERROR_KIND;
 
 constexpr std::string_view task_name = "CLIENT.tSendWatchDog_Task";
 
-// In ticks between two signs of life; without a watchdog, between two messages with the process's figures.
+// The number of ticks between two signs of life. Without a watchdog period, only figures about the process are sent, every 60
+// ticks.
 std::int32_t period_of(const TCONNECTIONSLOT& slot) { return slot.WDPeriod > 0 ? slot.WDPeriod : 60; }
 
 void Send_WD() {
@@ -44,7 +45,7 @@ void give_up_kernel(TCONNECTIONSLOT& slot) {
     os_services::Terminate_Self(enumeration::code(ERROR_KIND::WD_ERROR));
 }
 
-// Every eleventh tick.
+// Tries to reconnect at every eleventh tick.
 void restore(const TCONNECTIONSLOT& slot) {
     if (reconnection_ticks < 10) {
         ++reconnection_ticks;

@@ -1,7 +1,8 @@
-// The watchdog of a connection: it shows the kernel that the process lives, and notices when the kernel does not.
+// The watchdog of a connection: it regularly shows the kernel that the process is alive, and it notices when the kernel is
+// silent.
 //
-// A kernel that is silent for twice the watchdog period ends the process with code 4. A process that may be offline gives the
-// connection up instead, and the watchdog restores it.
+// If the kernel is silent for twice the watchdog period, the process ends with code 4. A process that is allowed to be offline
+// gives up the connection instead, and the watchdog restores it.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +16,7 @@ class Watchdog {
 public:
     explicit Watchdog(std::uint8_t slot) : slot_(slot) {}
 
-    // Once a second.
+    // Called once a second.
     void Tick();
 
 private:
@@ -27,7 +28,7 @@ private:
     std::int32_t ticks_ = 0;             // since the last keep-alive
 };
 
-// The body of the thread that ticks. What escapes it ends the process.
+// The function of the thread that calls `Tick`. An exception in it ends the process.
 void tSendWatchDog_Task(std::uint8_t slot, const std::stop_token& stop);
 
 } // namespace client

@@ -17,11 +17,11 @@ namespace unicom_ch {
 
 class TCOMCHANNEL {
 public:
-    virtual ~TCOMCHANNEL() = default; // also lets go of what the channel holds
+    virtual ~TCOMCHANNEL() = default; // also releases what the channel holds
     TCOMCHANNEL(const TCOMCHANNEL&) = delete;
     TCOMCHANNEL& operator=(const TCOMCHANNEL&) = delete;
 
-    // The message stays with the caller; its header may be filled on the way.
+    // The caller keeps the message, but the channel may write into its header.
     virtual void Send(m::CMESSAGE& message) = 0;
     const std::string& Get_Name() const { return name_; }
 
@@ -38,10 +38,10 @@ namespace unicom {
 
 using TCOMCHANNELHANDLE = std::shared_ptr<unicom_ch::TCOMCHANNEL>;
 
-// Names no channel.
+// The handle of no channel.
 inline const TCOMCHANNELHANDLE CH_NULL;
 
-// A PROGRAM_ERROR for CH_NULL.
+// Throws a PROGRAM_ERROR for CH_NULL.
 inline void Send(const TCOMCHANNELHANDLE& handle, m::CMESSAGE& message) {
     if (!handle) throw errors::PROGRAM_ERROR("CH_NULL sends nothing");
     handle->Send(message);
@@ -49,11 +49,11 @@ inline void Send(const TCOMCHANNELHANDLE& handle, m::CMESSAGE& message) {
 
 inline std::string Image(const TCOMCHANNELHANDLE& handle) { return handle ? handle->Get_Name() : "CH_NULL"; }
 
-// What the process's message queue carries.
+// An element of the process's message queue.
 struct Channel_Message {
     TCOMCHANNELHANDLE channel;
     std::unique_ptr<m::CMESSAGE> message; // none: the thread that takes it ends
-    std::int32_t connection = 0;          // the number of the kernel connection by which it came; 0: by none
+    std::int32_t connection = 0;          // the number of the kernel connection that has delivered it; 0: none
 };
 
 } // namespace unicom

@@ -50,7 +50,7 @@ public:
 private:
     const std::uint32_t sender_id_;
     const std::uint32_t destination_id_;
-    const bool direct_status_; // else the kernel keeps the transaction and gets the request's status itself
+    const bool direct_status_; // false: the kernel manages the transaction, so it gets the status messages
 };
 
 void report_unknown_class(const m::CPACKEDMESS& envelope, const messages::UNKNOWN_CLASS& error) {

@@ -8,16 +8,17 @@
 
 namespace client {
 
-// Of messages from the kernel: answers go to it.
+// The channel to the kernel. Messages from the kernel arrive with this channel.
 const unicom::TCOMCHANNELHANDLE& CH_Server();
-// A message sent through it comes back as a copy in the process's own queue.
+// The channel to the process itself: it puts a copy of each message into the process's own queue.
 const unicom::TCOMCHANNELHANDLE& CH_Internal();
 
-// To another process, whose id is `remote_process_id`.
+// Creates a channel to the process with the id `remote_process_id`.
 unicom::TCOMCHANNELHANDLE CreateRemoteProcessChannel(std::uint32_t sender_id, std::uint32_t remote_process_id);
 
-// The message that another process has sent in the envelope, with the channel back to it. Sender and transaction are the
-// envelope's. What does not decode raises; for an unknown class, error lines show the envelope.
+// Returns the message that another process has sent in this envelope, with a channel back to that process. The sender and the
+// transaction are taken from the envelope. Throws if the message cannot be decoded. If the class of the message is unknown, the
+// contents of the envelope are also written as error lines.
 unicom::Channel_Message Unpack_Packed(const m::CPACKEDMESS& envelope);
 
 } // namespace client

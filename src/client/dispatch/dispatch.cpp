@@ -20,7 +20,7 @@ namespace client {
 
 namespace {
 
-// Counts how often the object that waits for the message's answer handles it.
+// If an object waits for this message, counts how often that object handles it.
 class DataStoreCount {
 public:
     explicit DataStoreCount(const m::CMESSAGE& message) : waiting_(datastore::client::Find_Trans(message.header.dsTransId)) {
@@ -38,7 +38,7 @@ private:
     const std::shared_ptr<datastore::CDSBASE> waiting_;
 };
 
-// The messages that are for the client itself.
+// Handles the messages that are for the client itself.
 std::int32_t call_own_receivers(const m::CMESSAGE& message) {
     if (const auto* const request = dynamic_cast<const m::bcast::CBCREQINFO*>(&message)) {
         return redundancy().Answer_Request(*request), 1;

@@ -24,7 +24,7 @@ void Register_Handler(const std::type_info& message_class, Handler handler) {
 std::int32_t Call_Handlers(const m::CMESSAGE& message) {
     const auto found = handlers().find(typeid(message));
     if (found == handlers().end()) return 0;
-    // A handler may register others, for the same class, too.
+    // A handler may register other handlers, even for the same class. Then the vector grows during this loop.
     const std::vector<Handler>& registered = found->second;
     std::int32_t called = 0;
     for (std::size_t i = 0; i < registered.size(); ++i, ++called) registered[i](message);

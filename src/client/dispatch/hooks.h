@@ -1,4 +1,5 @@
-// Where the rest of the program joins the client's message processing. Each place may be empty, and may be filled at any time.
+// Hooks with which the rest of the program takes part in the client's message processing. Each hook may be null, and may be set
+// at any time.
 #pragma once
 
 #include <atomic>
@@ -8,14 +9,14 @@
 
 namespace client {
 
-// Gets every message first, on the message-processing thread. It keeps a message by moving it out; for one that it does not
-// serve it calls `ProcessMessage`.
+// Called first for every message, on the message-processing thread. To keep a message, the hook moves it out of the element.
+// For a message that it does not handle, it calls `ProcessMessage`.
 inline std::atomic<void (*)(unicom::Channel_Message& element)> Process_Hook = nullptr;
 
-// Gets what no handler has taken; True when it has handled the message.
+// Called for each message that no handler has taken. Returns true if it has handled the message.
 inline std::atomic<bool (*)(const m::CMESSAGE& message)> Class_Dispatch_Hook = nullptr;
 
-// Ends the process in order. Without one it ends at once.
+// Ends the process in an orderly way. Without this callback, the process ends immediately.
 inline std::atomic<void (*)(std::int32_t exit_code)> Exit_Callback = nullptr;
 
 } // namespace client

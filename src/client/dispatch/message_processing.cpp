@@ -23,7 +23,8 @@ namespace {
 
 using errortolog::ERROR_KIND;
 
-// What is said of a message that may be gone when its handling fails.
+// The facts for the error report about a message. They are copied first, because the message may no longer exist when its
+// handling fails.
 struct Identity {
     unicom::TCOMCHANNELHANDLE channel;
     mess32::THEADER header;
@@ -41,7 +42,7 @@ struct Identity {
 }
 
 void end_failed_message(const unicom::Channel_Message& element, const Identity& message) {
-    // From the first failure on, traces say all they can.
+    // After the first failure, the message trace contains all details.
     for (auto* const detail : {&m::info::Names_Only, &m::info::Compact_Values, &m::info::Compact_Watchdogs}) *detail = false;
     const std::string line = element.message ? m::info::Trace_Line(*element.message, m::info::TMSGDIRECTION::INMESSDISP, "")
                                              : std::string(message.name);
@@ -51,7 +52,7 @@ void end_failed_message(const unicom::Channel_Message& element, const Identity& 
     Abort_Begun_Trans(message.channel, message.header);
 }
 
-// A long queue gives the thread more of the processors, until it is clearly shorter again.
+// Raises the priority of the thread when the queue is long, and lowers it again when the queue is clearly shorter.
 class Backlog {
 public:
     void follow(std::int32_t waiting) {

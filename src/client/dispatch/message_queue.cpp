@@ -29,7 +29,7 @@ void Enqueue_Received(unicom::Channel_Message element) {
                                   " UserId =" + number::image(header.clientId),
                               cono::Line_Kind::E);
     }
-    header.priority = std::min(header.priority, queueprio_mpsc::highest_level); // answers reuse it
+    header.priority = std::min(header.priority, queueprio_mpsc::highest_level); // answers are sent with the same priority
     const std::uint32_t level = header.priority;
     Message_Queue().Put(std::move(element), level);
 }

@@ -1,4 +1,4 @@
-// What the process has still to handle, from whoever it comes. One thread takes it out (see message_processing.h).
+// The queue of the messages that the process still has to handle. One thread takes them out (see message_processing.h).
 #pragma once
 
 #include <cstdint>
@@ -12,26 +12,26 @@
 namespace client {
 
 queueprio_mpsc::TQUEUE& Message_Queue();
-// The messages that wait in it.
+// The number of messages in the queue.
 inline std::int32_t Queue_Count() { return Message_Queue().Count(); }
 
-// From the process to itself. A range error for a level above 15.
+// Queues a message from the process to itself. Throws a RANGE_ERROR for a level above 15.
 void Put_Message(std::unique_ptr<m::CMESSAGE> message, std::uint32_t level);
 
-// A message that came from outside, at the level of its own priority; one above the highest counts as the highest. A message
-// whose transaction is of no known kind is dropped with an error line.
+// Queues a message from outside the process. Its level is its own priority, but at most 15. If the message has an unknown kind
+// of transaction, it is dropped with an error line.
 void Enqueue_Received(unicom::Channel_Message element);
 
 // Runs the action once on the message-processing thread.
 void Post_Runnable_Action(std::shared_ptr<runnableaction::CRUNNABLEACTION> action, std::uint32_t level = 10);
 
-// `Put_Message` for units that do not know the queue.
+// Offers `Put_Message` to units that must not depend on this one.
 class TMPQW_CLIENT final : public mpq::TMPQUEUEWRITER {
 public:
     void Put(std::unique_ptr<m::CMESSAGE> message, std::uint32_t level) override;
 };
 
-// Carries the action. It exists only in the process.
+// Contains the action for `Post_Runnable_Action`. This message never leaves the process.
 struct CEXECRUNNABLEACTION : m::CMESSAGE {
     std::shared_ptr<runnableaction::CRUNNABLEACTION> Action;
 };

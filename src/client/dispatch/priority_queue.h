@@ -1,7 +1,8 @@
-// The queue of all messages that the process has still to handle: many threads put, one takes.
+// The queue of the messages that the process still has to handle. Any thread may put messages into it; one thread takes them
+// out.
 //
-// A higher level is served first, within one level the order is that of the puts. So the lowest waits as long as there is
-// anything else.
+// Messages of a higher level are taken first. Messages of the same level keep their order. So a message of the lowest level
+// waits until there are no others.
 #pragma once
 
 #include <cstdint>
@@ -18,11 +19,11 @@ inline constexpr std::uint32_t highest_level = 15;
 
 class TQUEUE {
 public:
-    // A range error above the highest level; the queue is unchanged then.
+    // Throws a RANGE_ERROR for a level above the highest one, and leaves the queue unchanged then.
     void Put(unicom::Channel_Message element, std::uint32_t level) {
         if (level > highest_level) checked::fail("the queue has no such level");
         auto queued = std::make_unique<unicom::Channel_Message>(std::move(element));
-        // The hand-over counts its levels from 1, the first one served.
+        // `queue_` counts its levels from 1, and level 1 is taken first.
         static_cast<void>(queue_.Put_Level(static_cast<std::int32_t>(highest_level - level) + 1, queued));
     }
 

@@ -104,14 +104,14 @@ void serve(const m::CRLYLOSTCONNECTTOKERNEL&) {
     os_services::Terminate_Self(enumeration::code(errortolog::ERROR_KIND::KERNEL_ERROR));
 }
 
-// Whether a message has exactly this class, and then its service.
+// If the message has exactly this class, calls the service for it and returns true.
 template <class Request>
 bool serve_exactly(const m::CMESSAGE& message) {
     if (typeid(message) != typeid(Request)) return false;
     serve(static_cast<const Request&>(message));
     return true;
 }
-// The same for descendants, too.
+// Like `serve_exactly`, but also for derived classes.
 template <class Request>
 bool serve_family(const m::CMESSAGE& message) {
     const auto* const request = dynamic_cast<const Request*>(&message);
@@ -119,7 +119,7 @@ bool serve_family(const m::CMESSAGE& message) {
     return request != nullptr;
 }
 
-// While a lost connection is restored, only the order to end is obeyed.
+// Any CPROCESCTRLMSG ends the process. But if the process is allowed to be offline, only the command `end_process` does.
 bool ends_process(const m::CMESSAGE& message) {
     const auto* const order = dynamic_cast<const m::o::CPROCESCTRLMSG*>(&message);
     return order && (order->command == m::o::CPROCESCTRLMSG::end_process || !arguments::Offline_Allowed);

@@ -1,7 +1,8 @@
-// What becomes of a message that the process hook does not serve.
+// Processes the messages that the process hook does not handle.
 //
-// Messages of open transactions go to their contexts. Others go to their handlers, then to the class-dispatch hook, then to the
-// client's own services: management consoles' requests and orders to the process. The first that takes a message is the last.
+// Messages of open transactions go to their contexts. Any other message is offered first to its handlers, then to the
+// class-dispatch hook, then to the client's own services: these handle requests of management consoles and orders to the
+// process. The first one that takes the message ends the search.
 #pragma once
 
 #include <cstdint>
@@ -10,11 +11,11 @@
 
 namespace client {
 
-// A message that nobody takes ends with a trace, and with an abort when it has begun a transaction.
+// If nobody takes the message, a trace line is written. If that message has begun a transaction, the transaction is aborted.
 void ProcessMessage(unicom::Channel_Message& element);
 
-// Answers a message that nobody takes or that has failed: with an abort, when its sender waits for the transaction that it has
-// begun. `channel` is that of the message.
+// Call this for a message that nobody has taken or whose handling has failed. If the message has begun a transaction and its
+// sender waits for an answer, the sender gets an abort. `channel` is the channel on which the message has arrived.
 void Abort_Begun_Trans(const unicom::TCOMCHANNELHANDLE& channel, const mess32::THEADER& header);
 
 } // namespace client

@@ -1,4 +1,4 @@
-// A way into the process's message queue for units that do not know the queue.
+// An interface to the process's message queue, for units that must not depend on the queue itself.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ namespace mpq {
 class TMPQUEUEWRITER {
 public:
     virtual ~TMPQUEUEWRITER() = default;
-    // The message belongs to the queue from then on. Levels as in the queue: 0 lowest, 15 highest.
+    // Puts a message into the queue. Level 0 is the lowest, 15 the highest.
     virtual void Put(std::unique_ptr<m::CMESSAGE> message, std::uint32_t level) = 0;
 };
 

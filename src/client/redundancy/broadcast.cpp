@@ -61,7 +61,7 @@ bool check(bool success, const std::string& call) {
     return success;
 }
 
-// A socket that nobody holds is closed.
+// A socket is closed when the last copy of it is destroyed.
 Network* open_sockets() {
     TSOCKET multicast{.Kind = commsocket::TSOCKETKIND::ST_UDP};
     TSOCKET client = multicast;

@@ -55,7 +55,7 @@ void Interfaces::join() {
     }
 }
 
-// Joining fails for a socket that is a member already.
+// Joining fails if the socket is already a member. In that case, the socket leaves the groups first and joins them again.
 bool Interfaces::join_again(const Slot& slot) const {
     add(routable_group, slot);
     if (add(local_group, slot)) return true;
@@ -65,7 +65,8 @@ bool Interfaces::join_again(const Slot& slot) const {
     return check_interface(add(local_group, slot), add_call, slot.Address);
 }
 
-// The memberships of a deleted interface stay on the socket, which holds only twenty. Nothing of this is reported.
+// The socket keeps its memberships when an interface is deleted, and it can have only twenty. So they are dropped here.
+// Failures are not reported.
 void Interfaces::leave(Slot& slot) const {
     for (const char* const group : {routable_group, local_group}) {
         if (slot.number != 0) platform::drop_membership(MulticastSocket_.Handle, group, slot.number);
@@ -75,7 +76,8 @@ void Interfaces::leave(Slot& slot) const {
     slot.number = 0;
 }
 
-// An interface may be deleted and made anew between two looks. Then no call fails, and nothing is heard any more.
+// An interface can be deleted and created again between two checks. Then no call fails, but the socket receives nothing on it
+// any more. A new interface number shows that this has happened.
 void Interfaces::follow_replacement(Slot& slot) {
     const std::uint32_t number = platform::interface_number(slot.Address);
     if (number == 0) return;
@@ -86,7 +88,7 @@ void Interfaces::follow_replacement(Slot& slot) {
     slot.number = number;
 }
 
-// True when the slot's interface is now the one that the socket sends on.
+// Selects the slot's interface for the sending socket. Returns true if this has succeeded.
 bool Interfaces::Refresh_Interface(Slot& slot) {
     if (!slot.Ready && steady_clock::now() <= slot.Last_Try + std::chrono::seconds(2)) return false;
     if (!slot.Joined) slot.Joined = join_again(slot);

@@ -1,7 +1,8 @@
-// The network interfaces on which broadcasts are sent and heard: the computer's two addresses, and the loopback.
+// The network interfaces on which broadcasts are sent and received: those of the computer's two addresses, and the loopback
+// interface.
 //
-// An interface may go and come back while the process runs. One that cannot be chosen gets error lines and is left out; it is
-// tried again after two seconds. Any thread may use all of this.
+// An interface can disappear and come back while the process runs. If an interface cannot be selected for sending, error lines
+// are written and the interface is skipped. After two seconds, it is tried again. Any thread may use this class.
 #pragma once
 
 #include <chrono>
@@ -23,28 +24,28 @@ inline constexpr char routable_group[] = "224.0.2.55";
 
 class Interfaces {
 public:
-    // The first socket hears, the second sends; both must outlive this. An address that is empty, the loopback's or the one
-    // before it is no interface of its own.
+    // `multicast` receives and `client` sends; both must outlive this object. An address is ignored if it is empty, the
+    // loopback address, or the same as the first address.
     Interfaces(const commsocket::TSOCKET& multicast, const commsocket::TSOCKET& client, const std::string& address1,
                const std::string& address2);
 
-    // At the start: joins both groups everywhere.
+    // Joins both multicast groups on all interfaces. Called at the start.
     void join();
-    // Joins them again where they were lost.
+    // Joins the groups again on the interfaces where the membership was lost.
     void refresh();
 
-    // Hears of each datagram, under the lock; without a result for an interface that was left out.
+    // Called for each datagram, under the lock. `success` is empty if the interface was skipped.
     using Trace = std::function<void(const std::string& interface, std::optional<bool> success)>;
-    // To both groups, everywhere.
+    // Sends the datagram to both groups, on all interfaces.
     void send(std::span<const std::uint8_t> datagram, const Trace& trace);
 
 private:
     struct Slot {
         std::string Address;
-        bool Ready = true;   // it could be chosen for sending
-        bool Joined = false; // the groups are heard on it
+        bool Ready = true;   // it could be selected for sending
+        bool Joined = false; // the socket is a member of the groups on it
         std::chrono::steady_clock::time_point Last_Try{};
-        std::uint32_t number = 0; // of the interface on which it has joined; 0: not known
+        std::uint32_t number = 0; // of the interface on which the groups were joined; 0: not known
     };
 
     bool Refresh_Interface(Slot& slot);
@@ -57,7 +58,7 @@ private:
     const commsocket::TSOCKET& MulticastSocket_;
     const commsocket::TSOCKET& ClientSocket_;
 
-    // Guards the slots, and the sending socket's choice of an interface.
+    // Guards the slots, and the interface that is selected for the sending socket.
     synchro::TCRITICALSECTION lock_{synchro::LockPlace::broadcast_interfaces};
     std::vector<Slot> slots_; // the loopback is the last
 };

@@ -26,7 +26,7 @@ namespace {
 std::atomic<bool> bConnectIfHotFound = false;
 std::atomic<bool> restore_delayed = false;
 
-// The next member of the settings' list. False when it has no such member.
+// Sets the kernel that is to be tried next. Returns false if the settings' list does not contain it.
 bool Choose_Member(std::string_view name) {
     const auto server = Find_Server(name);
     if (!server) {
@@ -45,15 +45,17 @@ struct Restore final : runnableaction::CRUNNABLEACTION {
     void Run() override {
         if (!next_member.empty() && !Choose_Member(next_member)) return;
         if (restore_delayed) return Trace("RestoreConnect was delayed.");
-        // An older message may have said since that the kernel is not hot. Then the next announcement connects.
+        // Meanwhile, an older message may have reported that the kernel is not hot. Then the next announcement of a hot kernel
+        // starts the connection.
         if (arguments::Group_Multicast && state::Get_Hot_Name().empty()) bConnectIfHotFound = true;
         ::client::RestoreConnect(0, 0);
     }
     const std::string next_member;
 };
 
-// Connects when everything else in the queue has been handled. By then the process has ended what the old kernel's clients have
-// open, and refused what they still wanted: the next kernel may let it wait for minutes, and then makes it active again.
+// Connects after everything else in the queue has been handled. By then, the process has ended everything that the clients of
+// the old kernel had open, and has refused their remaining requests. This must happen before the connection: the next kernel
+// may take minutes to answer, and its answer makes the process active again.
 void Try_Restore(std::string_view next_member = {}) {
     constexpr std::uint32_t behind_all = 0;
     ::client::Post_Runnable_Action(std::make_shared<Restore>(next_member), behind_all);

@@ -1,8 +1,9 @@
-// The process as a client of a redundancy group: it follows when the hot kernel hands over to another one.
+// Lets the process follow its redundancy group when another kernel becomes hot.
 //
-// The kernel says that it is not hot any more, and the process leaves it. In a group that announces itself (start option "/RD")
-// the process turns to the next hot kernel as soon as it hears of one; in a group of the settings ("/RF") to the one that was
-// named, but not before it has handled all that waits in its queue. Where that leads nowhere, the watchdog goes on trying.
+// When the kernel reports that it is no longer hot, the process disconnects from it. If the group uses multicast (start option
+// "/RD"), the process connects to the next hot kernel as soon as that kernel has announced itself. If the kernels are listed in
+// the settings ("/RF"), it connects to the kernel that the report has named. Before it connects, it handles all messages that
+// wait in its queue. If the connection fails, the watchdog tries again.
 #pragma once
 
 #include "messages/m-bcast/broadcasts.h"
@@ -10,20 +11,20 @@
 
 namespace client {
 
-// Before the connect; later calls do nothing. Starts the client's threads and, for "/RD", the broadcast. The group is that of
-// the start arguments at this moment. Says whether there is one.
+// Starts the client's threads and, with "/RD", the broadcast. The first call takes the group from the start arguments; later
+// calls start nothing. Call it before `Connect`. Returns whether the process belongs to a group.
 bool Init_Redundancy();
 
 } // namespace client
 
 namespace rd::client {
 
-// These three run on the message-processing thread.
+// These three functions run on the message-processing thread.
 void On_Change_RD_Status(const m::CCHANGERDSTATUS& message);
 void Receiv_BCInfo(const m::bcast::CBCINFO& message);
 void Receiv_IamHot(const m::bcast::rd::CIAMHOT& message);
 
-// While this is set they do not connect, and say so.
+// While this is set, the process does not connect to another kernel, and writes a line instead.
 void Delay_RestoreConnect(bool delayed = true);
 
 } // namespace rd::client

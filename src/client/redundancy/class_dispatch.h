@@ -1,4 +1,5 @@
-// The kernels' announcements come in several classes, and handlers are registered for exact ones: so they are taken by family.
+// Passes the kernels' announcements to the redundancy client. The announcements have several classes with a common base class.
+// Handlers can only be registered for exact classes, so this unit checks for the base class instead.
 #pragma once
 
 #include "messages/core/message.h"
@@ -8,7 +9,7 @@ namespace class_dispatch {
 // Makes `Dispatch_Class` the client's class-dispatch hook.
 void Install();
 
-// Hands an announcement to the redundancy client. False for all other messages.
+// Passes an announcement to the redundancy client. Returns false for all other messages.
 bool Dispatch_Class(const m::CMESSAGE& message);
 
 } // namespace class_dispatch

@@ -1,4 +1,4 @@
-// Where the hot kernel of the redundancy group is, and by which of its two networks it is to be reached.
+// Finds the hot kernel of the redundancy group, and chooses the network by which to connect to it.
 #pragma once
 
 #include <cstdint>
@@ -9,19 +9,21 @@
 
 namespace client {
 
-// Looks for a hot kernel that is ready, so many times, and asks the group a second before each further look.
+// Returns the addresses of the hot kernel when it is ready. Checks this up to `tries` times. Between two checks, asks the
+// kernels of the group and waits a second.
 std::optional<ServerAddresses> FindHS(std::int32_t tries);
 
-// What decides about a kernel's addresses.
+// The network data by which a kernel's address is chosen.
 struct LocalNetwork {
     std::string address1;
     std::string address2;
-    std::string mask; // empty or no address: nothing is decided
+    std::string mask; // if it is empty or invalid, no address is preferred
 };
-// Of this computer, read at the first call.
+// Returns the data of this computer. They are read at the first call.
 const LocalNetwork& Local_Network_Data();
 
-// When this computer has one address, on the network of one of the kernel's two, that one alone is left.
+// If this computer has only one address, and one of the kernel's two addresses is on the same network, returns only that
+// address. Otherwise, returns all addresses of the kernel.
 ServerAddresses Choose_Server_Addresses(const ServerAddresses& kernel, const LocalNetwork& local = Local_Network_Data());
 
 } // namespace client

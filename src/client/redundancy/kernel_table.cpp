@@ -36,12 +36,12 @@ struct Table {
     std::vector<Entry> RDInfo;
     std::size_t Hot_Index = 0; // from 1; 0: none
 
-    // The request after two hot kernels.
+    // For the request that is sent when two kernels are hot.
     steady_clock::time_point earliest_request{};
     bool request_waits = false;
 
     Info* hot() { return Hot_Index == 0 ? nullptr : &RDInfo[Hot_Index - 1].info; }
-    // From 1; 0 for a kernel that has not been heard.
+    // Counted from 1; 0 for a kernel that has not announced itself.
     std::size_t index_of(std::string_view name) const {
         const auto found = std::ranges::find_if(RDInfo, [&](const Entry& entry) { return entry.info.Name == name; });
         return found == RDInfo.end() ? 0 : static_cast<std::size_t>(found - RDInfo.begin()) + 1;
@@ -55,7 +55,7 @@ Table& table() {
 
 // --- two hot kernels
 
-// False when it is too early.
+// Returns false if the last request was sent less than a second ago.
 bool ask_again_if_due() {
     const Guard guard(table().lock);
     const auto now = steady_clock::now();
@@ -67,7 +67,8 @@ bool ask_again_if_due() {
     return true;
 }
 
-// It is never dropped: if one of the two has died, the table may hold that one, and only the answers put it right.
+// This request must never be dropped. If one of the two hot kernels has died, the table may contain the dead one as hot, and
+// only new answers correct that.
 struct LateRequest final : periodic_actions::CPACTION {
     bool Execute() override { return ask_again_if_due(); }
 };
@@ -89,7 +90,7 @@ bool differ(const Info& left, const Info& right) {
     return state_of(left) != state_of(right) || !nrcalendar::Equal(left.StateTime, right.StateTime);
 }
 
-// False when the kernel is a second hot one.
+// Updates the index of the hot kernel. Returns false if this kernel is a second hot one.
 bool elect(std::size_t index, TRDSTATE state) {
     std::size_t& hot = table().Hot_Index;
     if (state != TRDSTATE::RS_HS) {
@@ -110,7 +111,7 @@ void drop_hot(std::string_view title) {
 std::string time_image(nrcalendar::TTIME time) try {
     return nrcalendar::Image(time, "dd-mm-rrrr hh:mi:ss.mss ", nrcalendar::Local_Offset());
 } catch (const errors::Failure&) {
-    return "? "; // no time of the calendar
+    return "? "; // not a valid time
 }
 
 std::string line_of(const Entry& entry) {

@@ -1,4 +1,5 @@
-// Delivers answers to the objects that wait for them. A unit that waits registers the handler for its answers' classes.
+// Delivers answers to the objects that wait for them. A unit with such objects registers `CommonDSTransHandlerDirect` as the
+// handler for the classes of these answers.
 #pragma once
 
 #include "messages/core/message.h"
@@ -8,7 +9,7 @@ namespace dstranshandler {
 // Start of the unit: registers its debug category.
 void Initialize();
 
-// Does nothing for a message that answers no such request.
+// Passes an answer to the object whose key is in the message header. Does nothing for a message without a key.
 void CommonDSTransHandlerDirect(const m::CMESSAGE& message);
 
 } // namespace dstranshandler

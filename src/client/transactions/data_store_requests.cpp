@@ -19,7 +19,7 @@ struct Table {
     const std::uint32_t process_key = ::client::clock_seeded_number(); // the second word of every own key
     synchro::TCRITICALSECTION lock{synchro::LockPlace::none};          // guards what follows
     fastset::FASTSET<std::shared_ptr<CDSBASE>, std::uint32_t, "DATASTORE.CLIENT.PKG_DSSET"> PKG_DSSET{1000};
-    std::size_t reported_count = 10; // of which the next line tells
+    std::size_t reported_count = 10; // the number of objects at which the next line is written
 };
 
 Table& table() {
@@ -62,7 +62,7 @@ std::shared_ptr<CDSBASE> Lookup_Trans(TKEY key) {
 void Remove_Trans(TKEY key) {
     if (!Key_Is_Set(key)) throw E_NULL_KEY();
     if (key.word_2 != table().process_key) throw E_FOREIGN_KEY();
-    std::shared_ptr<CDSBASE> removed; // it goes after the lock
+    std::shared_ptr<CDSBASE> removed; // destroyed after the lock has been released
     const synchro::Guard guard(table().lock);
     removed = table().PKG_DSSET.Delete(key.word_1);
 }

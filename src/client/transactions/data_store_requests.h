@@ -1,7 +1,7 @@
-// Requests of this process whose answers are for one particular object.
+// Finds the object in this process that waits for the answers to a request.
 //
-// The object is entered before the request is sent, and its key stands in the request's header. The peer copies it into its
-// answers, by which the object is found again.
+// Before the request is sent, the object is added to a table, and its key is written into the header of the request. The peer
+// copies the key into its answers, so the object can be found again.
 #pragma once
 
 #include <memory>
@@ -10,15 +10,16 @@
 
 namespace datastore::client {
 
-// Any thread may call these. The table holds the object until its key is removed.
+// Any thread may call these functions. The table keeps the object alive until its key is removed.
 TKEY Add_Trans(std::shared_ptr<CDSBASE> object);
 
-// Null for no key, for the key of another process, and when the object is gone.
+// Returns null for an empty key, for a key of another process, and if the object has been removed.
 std::shared_ptr<CDSBASE> Find_Trans(TKEY key);
-// The same, but no key is E_NULL_KEY.
+// Like `Find_Trans`, but throws E_NULL_KEY for an empty key.
 std::shared_ptr<CDSBASE> Lookup_Trans(TKEY key);
 
-// E_NULL_KEY for no key, E_FOREIGN_KEY for that of another process, E_FASTSET_NOT_FOUND when the object is gone.
+// Throws E_NULL_KEY for an empty key, E_FOREIGN_KEY for a key of another process, and E_FASTSET_NOT_FOUND if the object has
+// been removed before.
 void Remove_Trans(TKEY key);
 
 } // namespace datastore::client

@@ -1,4 +1,4 @@
-// The run-time-information object "RTI::ClientTransactions": the open transactions, on the console.
+// The run-time-information object "RTI::ClientTransactions". It lists the open transactions on the console.
 #pragma once
 
 #include "process/diagnostics/run_time_information.h"
@@ -7,7 +7,7 @@ namespace client {
 
 class CRTIP_CLIENTTRANSACTIONS final : public rti::CDMRTIPROCESS {
 public:
-    // "help", "list", "list origin", "list accepted". Its answers are always empty.
+    // The commands are "help", "list", "list origin" and "list accepted". They write to the console and return an empty text.
     std::string Process_Command(std::string_view command) override;
     std::string Get_Name() const override { return "RTI::ClientTransactions"; }
 

@@ -62,7 +62,7 @@ TTRANSSTATE Unregister_Context(const TTRANSHANDLE& handle, CTS_TRANS& context) {
         ends = std::exchange(context.Registered, false);
         auto& set = handle.Is_Origin ? store.PKG_DSSETORIGIN : store.PKG_DSSETREPLICATED;
         const auto entry = set.find(handle.Number);
-        // The number may have gone to another context.
+        // Another context may have replaced this one under the same number.
         if (ends && entry != set.end() && entry->second.Context.get() == &context) set.erase(entry);
     }
     if (ends) store.end(context.shared_from_this());
@@ -127,7 +127,7 @@ void TTRANSSTOREDATA::insert(Set& set, std::uint32_t number, CTS_TRANS& context)
         require(!context.Registered, "the context is registered already");
         context.Store = shared_from_this();
         context.Registered = !closed_;
-        if (!closed_) return std::swap(set[number], entry); // the replaced entry goes after the lock
+        if (!closed_) return std::swap(set[number], entry); // the replaced entry is destroyed after the lock has been released
     }
     end(std::move(entry.Context));
 }
@@ -198,7 +198,7 @@ std::shared_ptr<TTRANSSTOREDATA> pgTransStoreData() {
 
 void Set_pgTransStoreData(std::shared_ptr<TTRANSSTOREDATA> store) {
     const std::scoped_lock guard(current().mutex);
-    current().store.swap(store); // the old one goes after the lock
+    current().store.swap(store); // the old store is destroyed after the lock has been released
 }
 
 } // namespace transstore::data

@@ -1,7 +1,8 @@
-// The open transactions in which objects of this process take part.
+// The open transactions of messages in which objects of this process take part.
 //
-// A transaction is a conversation of several messages between two processes, known by the number that its origin gave it. An
-// object that wants the later messages is a context: it derives from CTS_TRANS and registers with the first message.
+// A transaction is a conversation of several messages between two processes. The process that begins it is its origin, and
+// gives it a number. An object that receives the later messages is called a context: it is derived from CTS_TRANS, and is
+// registered with the first message.
 //
 //     class CTRIGGER : public transstore::data::CTS_TRANS { ... };
 //     const auto trigger = std::make_shared<CTRIGGER>();
@@ -11,10 +12,10 @@
 //     ...
 //     Set_Trans(last.header, Unregister_Context(trigger->handle, *trigger));
 //
-// A request that is answered at once needs no context, see `Answer_At_Once`.
+// A request with only one answer needs no context: see `Answer_At_Once`.
 //
-// The transaction also ends when the other side closes or aborts it and when the connection is lost. Whichever comes first, the
-// context is told once, on the message-processing thread: by the closing message itself, else by `Trans_Ended`.
+// The transaction also ends when the other side closes or aborts it, and when the connection is lost. The context is told only
+// once, on the message-processing thread: either it gets the closing message, or `Trans_Ended` is called.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +32,7 @@
 
 namespace transstore::data {
 
-// Kind and number as they stand in a message's header.
+// The kind and the number of a transaction, as a message's header contains them.
 struct TTRANSSTATE {
     std::uint8_t kind = 0;
     std::uint32_t number = 0;
@@ -42,9 +43,9 @@ inline void Set_Trans(mess32::THEADER& header, TTRANSSTATE state) {
     header.transNr = state.number;
 }
 
-// How a participant knows its transaction.
+// The handle with which a participant refers to its transaction.
 struct TTRANSHANDLE {
-    bool Is_Set = false; // else there is no transaction
+    bool Is_Set = false; // false: there is no transaction
     bool Is_Origin = false;
     bool With_Context = false;
     std::uint32_t Number = 0;
@@ -53,12 +54,13 @@ struct TTRANSHANDLE {
 
 class TTRANSSTOREDATA;
 
-// A context. The store holds it while it is registered.
+// A context. The store keeps it alive while it is registered.
 class CTS_TRANS : public std::enable_shared_from_this<CTS_TRANS> {
 public:
     virtual ~CTS_TRANS() = default;
 
-    // Both run on the message-processing thread, without a lock. A closing message (`Is_Trans_Closing`) is the last one.
+    // Both functions are called on the message-processing thread, without a lock. After a closing message (`Is_Trans_Closing`),
+    // no other one follows.
     virtual void Handle_Message(const m::CMESSAGE& message) = 0;
     virtual void Trans_Ended() = 0;
 
@@ -73,52 +75,54 @@ private:
     bool Registered = false;                // guarded by the store's lock
 };
 
-// --- the kinds; a range error above the last one
+// --- the kinds of messages. The first three functions throw a RANGE_ERROR for an unknown kind.
 
 bool Is_Trans(std::uint8_t kind);
 bool Is_Trans_Closing(std::uint8_t kind);
-// Whether a context can register with such a message; false for what is no kind.
+// Whether a context can be registered with a message of this kind. False for an unknown kind.
 constexpr bool Begins_Lasting(std::uint8_t kind) { return kind == BEGIN || kind == BEGIN_WITHOUT_CONTEXT; }
-// As in the table of kinds; a PROGRAM_ERROR for no transaction.
+// Returns the `closing_class` of this kind. Throws a PROGRAM_ERROR for kind 0, which means no transaction.
 std::uint8_t Closing_Class(std::uint8_t kind);
 
-// --- what the messages of a participant carry; no transaction for a handle that is not set
+// --- the state for the header of a participant's next message. If the handle is not set, this is no transaction.
 
-TTRANSSTATE Answer_Trans(const TTRANSHANDLE& handle); // one that keeps the transaction open
-TTRANSSTATE Close_Trans(const TTRANSHANDLE& handle);  // the last one, without a context
+TTRANSSTATE Answer_Trans(const TTRANSHANDLE& handle); // for a message that keeps the transaction open
+TTRANSSTATE Close_Trans(const TTRANSHANDLE& handle);  // for the last message, from a participant without a context
 
-// Takes the context out of its store, from any thread; `Trans_Ended` follows on the message-processing thread. The result is
-// for the last message, which the caller sends. A range error for a context that was never registered.
+// Removes the context from its store. Any thread may call this; `Trans_Ended` is then called on the message-processing thread.
+// Returns the state for the last message, which the caller must send. Throws a RANGE_ERROR if the context was never registered.
 TTRANSSTATE Unregister_Context(const TTRANSHANDLE& handle, CTS_TRANS& context);
 
-// Takes part in a transaction that another process begins with this message, without a context. A warning line when messages
-// could follow; a PROGRAM_ERROR for a message that begins none.
+// Takes part, without a context, in a transaction that another process begins with this message. Writes a warning if further
+// messages can follow. Throws a PROGRAM_ERROR if the message does not begin a transaction.
 TTRANSHANDLE Accept_Without_Context(const mess32::THEADER& first_message);
 
-// What the one answer to a request carries, which ends the request's transaction. A request without one gets an answer without
-// one.
+// Returns the state for the only answer to a request. This answer ends the request's transaction. If the request has no
+// transaction, the answer has none either.
 TTRANSSTATE Answer_At_Once(const mess32::THEADER& request);
 
-// Ends the transaction that a message of kind 1 or 3 has begun; for other kinds a PROGRAM_ERROR. The message goes to the origin
-// or to the replicated side.
+// Returns the message that aborts a transaction which a message of kind 1 or 3 has begun. `for_replicated` tells whether it is
+// for the replicated side or for the origin. Throws a PROGRAM_ERROR for other kinds.
 m::CTRANSABORT Make_Abort(std::uint8_t kind, std::uint32_t number, bool for_replicated);
-// The same by a participant: to the other side, or in its name to this one.
+// Returns the message with which a participant aborts its transaction. With `to_peer`, it is for the other side. Otherwise, it
+// is for the participant itself, as if the other side had sent it.
 m::CTRANSABORT Make_Abort_For_Handle(const TTRANSHANDLE& handle, bool to_peer);
 
 // --- the store
 
-// The contexts of one connection. Any thread may call it.
+// The contexts of one kernel connection. Any thread may use it.
 class TTRANSSTOREDATA : public std::enable_shared_from_this<TTRANSSTOREDATA> {
 public:
-    // Through the writer the ends of contexts reach the message-processing thread.
+    // The store uses the writer to tell the message-processing thread that a context has ended.
     explicit TTRANSSTOREDATA(std::shared_ptr<mpq::TMPQUEUEWRITER> writer);
 
-    // For the transaction that another process begins with this message, of kind 1 or 2. PROGRAM_ERROR for other kinds and for
-    // a context that is registered. A number that is in use gets the new context; the old one hears no more. On a closed store
-    // the context ends at once.
+    // Registers a context for the transaction that another process begins with this message, of kind 1 or 2. Throws a
+    // PROGRAM_ERROR for other kinds, and for a context that is already registered. If the number is in use, the new context
+    // replaces the old one, which is not told. If the store is closed, the context ends immediately.
     TTRANSHANDLE Register_Context(const mess32::THEADER& first_message, CTS_TRANS& context);
 
-    // These begin a transaction; its first message carries the state. Numbers follow each other from a random one.
+    // These functions begin a transaction. The header of its first message must contain the returned state. The first number is
+    // random, and each later one is greater by 1.
     struct Begun {
         TTRANSHANDLE handle;
         TTRANSSTATE first_message;
@@ -127,11 +131,11 @@ public:
     Begun Begin_One_Shot(CTS_TRANS& context); // only one message is sent
     Begun Begin_Without_Context();
 
-    // The context for which a message of an open transaction is (kinds 4 to 9); null when there is none. A closing message
-    // takes it out of the store.
+    // Returns the context that must get this message of an open transaction (kinds 4 to 9). Null if there is none. A closing
+    // message also removes the context from the store.
     std::shared_ptr<CTS_TRANS> Receiver(TTRANSSTATE message);
 
-    // Ends all transactions, as `Unregister_Context` does. From then on nothing is registered.
+    // Ends all transactions, as `Unregister_Context` does. After that, no context can be registered.
     void Close_Store();
 
     struct TTRANSENTRY {
@@ -139,7 +143,8 @@ public:
         std::string Traceback; // the calls that registered the context
         std::shared_ptr<CTS_TRANS> Context;
     };
-    // Those of one side, by ascending number.
+    // Returns the transactions that this process has begun (`origin`), or those that other processes have begun, sorted by
+    // number.
     std::vector<TTRANSENTRY> Entries(bool origin) const;
 
 private:
@@ -159,11 +164,11 @@ private:
     Set PKG_DSSETREPLICATED;
 };
 
-// That of the present connection; null until the first connect answer and after the connection's end.
+// The store of the present connection. Null until the first connect answer, and after the end of the connection.
 std::shared_ptr<TTRANSSTOREDATA> pgTransStoreData();
 void Set_pgTransStoreData(std::shared_ptr<TTRANSSTOREDATA> store);
 
-// Brings the end of a context to the message-processing thread. It exists only in the process.
+// Tells the message-processing thread that a context has ended. This message never leaves the process.
 struct CSPECMSG_UNREGISTERCONTEXT : m::CMESSAGE {
     std::shared_ptr<CTS_TRANS> context;
 };

@@ -1,4 +1,4 @@
-// An object that waits for the answers to its request; data_store_requests.h finds it, answer_delivery.h calls it.
+// An object that waits for the answers to its request. data_store_requests.h finds the object, and answer_delivery.h calls it.
 #pragma once
 
 #include "foundation/containers/data_store.h"
@@ -8,7 +8,7 @@ namespace dstrans {
 
 class CDS_TRANS : public datastore::CDSBASE {
 public:
-    // Runs on the message-processing thread. After its last answer the object removes its key.
+    // Called on the message-processing thread. After the last answer, the object must remove its key.
     virtual void Handle_Message(const m::CMESSAGE& message) = 0;
 };
 
