@@ -41,8 +41,8 @@ void read_arguments() {
 }
 
 void show_help_and_end(const std::string& help) {
-    arguments::Service_Mode = 0;  // which has no screen
-    cono::Init({.files = false}); // this is no run: the logs may be those of a running process, or of one that has failed
+    arguments::Service_Mode = 0;  // service mode has no screen
+    cono::Init({.files = false}); // do not open log files: they may belong to a running process, or be needed after a failure
     cono::Put_Line(help, Line_Kind::I);
     client::End_Of_Process(0);
 }
@@ -53,7 +53,7 @@ void show_banner() {
     cono::SetCustomHeader(banner);
 }
 
-// As the lines about the connection call it.
+// The name of the server in the lines about the connection.
 std::string server() {
     const std::string name = arguments::Server_Name;
     return name.empty() ? "local Norda Server" : "Norda Server : " + name;
@@ -94,7 +94,7 @@ void run() {
     client::Exit_Callback = &client::End_Of_Process;
     applsynchro::End_Process_Hook = &client::End_Of_Process;
     arguments::Message_Trace_Callback = &debugpipe::Trace;
-    show_banner(); // first, so that the log's header has it
+    show_banner(); // set it first, because the header of the log contains it
     cono::EnableScreen(true);
     client::Init_Redundancy();
     mainservice::In_Service_Mode() ? serve_until_stopped() : serve_until_quit();
@@ -111,6 +111,6 @@ int main(int argument_count, char** arguments) {
         cono::enable_missing_outputs();
         utility::Log_And_Alarm({}, "Main thread exception: ");
     }
-    // At once, while the other threads run.
+    // Ends the process immediately, while the other threads are still running.
     os_services::Terminate_Self(enumeration::code(ERROR_KIND::MAIN_THREAD_CRASH));
 }

@@ -1,7 +1,7 @@
-// Leads every `new` and `delete` of the program, and of the libraries in it, through the allocator.
+// Passes every `new` and `delete` of the program, and of the libraries in it, to the allocator.
 //
-// All twenty forms stand here. Under the address sanitizer one that is left out does not lead to the others, and a block would
-// be taken from one heap and given to another.
+// All twenty forms are defined here. With the address sanitizer, a missing form would not call the others. Then a block could
+// be allocated on one heap and freed on another.
 #include <cstddef>
 #include <new>
 

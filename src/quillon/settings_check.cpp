@@ -16,11 +16,11 @@ void warn(const std::string& text) {
     cono::Put_Line("Settings file " + platform::settings().file() + ": " + text + ".", cono::Line_Kind::W);
 }
 
-// Null also for a value of another type, which reads as 0 or as no text.
+// Returns null if there is no value, or if it has another type. Other code reads such a value as 0 or as an empty text.
 template <class Type>
 const Type* checked_value(const platform::SettingsKey& key, const char* name, const char* type) {
     const platform::Setting* const setting = key.find_value(name);
-    if (!setting || std::holds_alternative<std::monostate>(setting->data)) return nullptr; // the store names such a line
+    if (!setting || std::holds_alternative<std::monostate>(setting->data)) return nullptr; // the store reports it
     const Type* const value = std::get_if<Type>(&setting->data);
     if (!value) warn(std::string(name) + " must be " + type);
     return value;

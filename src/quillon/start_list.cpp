@@ -57,12 +57,12 @@ void start_units(int argument_count, const char* const* arguments) {
     nros_primitives::Initialize();
     nrcalendar::InitLocalTimeOffset();
 
-    // From here on lines reach the log.
+    // From here on, lines are written to the log.
     cono::Start_Up();
-    registrykey::Base_Key(); // looked up once, and read without a lock from then on
+    registrykey::Base_Key(); // the first call finds the key; later calls read it without a lock
     warn_of_bad_settings();
 
-    // From here on a fault leaves its report.
+    // From here on, a crash leaves a report.
     assertutils::Initialize();
     exceptmgmt::Install();
     errortolog::Initialize();
@@ -100,7 +100,7 @@ void start_units(int argument_count, const char* const* arguments) {
     utility::Try_At_Each_Opening();
     handlers::Register_Process_Handlers();
 
-    // Last: it lists the locks that are made after it, not those of the units above.
+    // This must come last: it lists the locks that are created after it, not those of the units above.
     resourcewatch_rtm::Start();
 }
 

@@ -43,8 +43,7 @@ public:
     virtual void FreeRDInfo();                             // deletes their announcements
     virtual void SetCSIfHot(std::string_view kernel_name); // this kernel is no longer hot
 
-    // --- called after a disconnection and after a reconnection. Between the two, the process connects to any hot kernel that
-    // is found.
+    // --- called when the kernel connection was lost, or restored. In between, the process connects to any hot kernel
     virtual void DisconnectFromKernel_CALLBACK();
     virtual void ReconnectToKernel_CALLBACK();
 

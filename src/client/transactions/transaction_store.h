@@ -75,7 +75,7 @@ private:
     bool Registered = false;                // guarded by the store's lock
 };
 
-// --- the kinds of messages. The first three functions throw a RANGE_ERROR for an unknown kind.
+// --- the kinds of messages. Except `Begins_Lasting`, these functions throw a RANGE_ERROR for an unknown kind.
 
 bool Is_Trans(std::uint8_t kind);
 bool Is_Trans_Closing(std::uint8_t kind);

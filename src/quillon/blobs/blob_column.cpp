@@ -10,7 +10,7 @@ namespace {
 
 bool is_digit(char byte) { return byte >= '0' && byte <= '9'; }
 
-// Databases take all that is beyond ASCII for letters.
+// Databases accept every character outside ASCII as a letter.
 bool is_plain_name(std::string_view name) {
     const auto is_allowed = [](char byte) {
         return (byte & 0x80) != 0 || (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z') || is_digit(byte) ||

@@ -16,7 +16,7 @@ namespace {
 
 using Block = TBLOBREADING::Block;
 
-// A message has 32 bits with a sign for the length, and so has the envelope in which the kernel passes it on.
+// The length is a signed 32-bit number in the message, and also in the envelope in which the kernel passes the message on.
 constexpr std::size_t largest_answer = std::numeric_limits<std::int32_t>::max() - 1024;
 
 class BlobReader {
@@ -81,14 +81,15 @@ private:
         }
     }
 
-    // Appends the next bytes, up to `limit` in all: those that the driver has announced, or else as many as there are already.
+    // Appends the next bytes, up to `limit` in total. Reads as many bytes as the driver has announced. If the driver has not
+    // announced a number, doubles the length of `bytes`.
     bool read_more(Block& bytes, std::size_t limit, Position position) {
         const std::size_t before = bytes.size();
         const std::size_t room = std::min(limit - before, rest_.value_or(std::max(before, small_blob)));
         const std::size_t terminator = is_read_as_text_ ? 1 : 0;
         bytes.reserve(before + room + terminator);
         bytes.resize(before + room + terminator);
-        SQLLEN length = 0; // of what was left before the call
+        SQLLEN length = 0; // of the bytes that were left before the call
         const Outcome outcome = operation_.step(
             {.position = position, .accept = Accept::no_data, .report = true}, statement_,
             [&] {
@@ -102,7 +103,7 @@ private:
         }
         is_null_ = outcome == Outcome::done && length == SQL_NULL_DATA;
         const auto left = static_cast<std::size_t>(outcome == Outcome::done && !is_null_ ? length : 0);
-        // A driver that cannot deliver a column in pieces announces all of it each time.
+        // A driver that cannot deliver a column in pieces announces the length of the whole column each time.
         const bool is_wrong = outcome != Outcome::failed && (length < SQL_NULL_DATA || left != rest_.value_or(left));
         const std::size_t got = is_wrong ? 0 : std::min(left, room);
         bytes.resize(before + got);
@@ -133,8 +134,8 @@ private:
     const Operation& operation_;
     TDBCONNECTION& connection_;
     Parameters parameters_;
-    Statement statement_;             // behind the buffers, so that it goes first
-    std::optional<std::size_t> rest_; // bytes; none while the driver has not told
+    Statement statement_;             // after the buffers, so that it is destroyed first
+    std::optional<std::size_t> rest_; // bytes; none if the driver has not announced their number
     bool is_read_as_text_ = false;
     bool is_null_ = false;
     bool is_unwanted_ = false;

@@ -48,9 +48,9 @@ private:
     bool bind() {
         const auto length = static_cast<SQLLEN>(size_);
         const bool comes_later = is_sent_at_execution(blob_);
-        // With SQL_DATA_AT_EXEC, which tells no length, SQLite stores an empty BLOB.
+        // SQL_DATA_AT_EXEC contains no length, and with it SQLite stores an empty BLOB.
         indicator_ = blob_.is_null ? SQL_NULL_DATA : comes_later ? SQL_LEN_DATA_AT_EXEC(length) : length;
-        // Drivers take a null address for NULL. For data at execution they only give the address back.
+        // Drivers treat a null address as NULL. For data at execution, they only return the address to the caller.
         const bool is_direct = size_ > 0 && !comes_later;
         const SQLPOINTER buffer = is_direct ? const_cast<std::uint8_t*>(blob_.bytes.data()) : &no_bytes_;
         const auto call = [&] {
@@ -79,7 +79,7 @@ private:
 
     // --- data at execution
 
-    // Gives the result of the execution.
+    // Returns the result of the execution.
     SQLRETURN put_data() {
         needs_data_ = true;
         if (next_parameter("SQLParamData", D_UPDATEBLOB(7)) != SQL_NEED_DATA) return SQL_ERROR;
@@ -100,7 +100,7 @@ private:
         });
     }
 
-    // No piece is empty: PostgreSQL refuses such a one.
+    // No piece may be empty: PostgreSQL refuses an empty piece.
     SQLRETURN put_file(const platform::NamelessFile& file) {
         std::vector<std::uint8_t> piece(std::clamp<std::size_t>(blob_.piece_size, 1, largest_piece));
         SQLRETURN result = SQL_SUCCESS;
@@ -131,7 +131,7 @@ private:
         return result;
     }
 
-    // While a statement waits for data, the driver manager refuses to free it and to roll back.
+    // While a statement waits for data, the driver manager refuses to free it, and refuses a rollback.
     void cancel() {
         if (std::exchange(needs_data_, false) && statement_) SQLCancel(statement_.handle());
     }
@@ -167,11 +167,12 @@ private:
     SQLLEN indicator_ = 0;
     std::uint8_t no_bytes_ = 0;
     Parameters parameters_;
-    Statement statement_; // behind the buffers, so that it goes first
+    Statement statement_; // after the buffers, so that it is destroyed first
 };
 
-// Whether the column holds the numbers of large objects, as PostgreSQL's type `oid` does. Silent about a failure: what is wrong
-// with the column fails the update, too. Only a prepared text leaves the client's transaction as it is then.
+// Whether the column contains the numbers of large objects, as PostgreSQL's type `oid` does. A failure of this query is not
+// reported, because the update fails for the same reason. The query must be prepared, because only then does its failure leave
+// the client's transaction intact.
 bool holds_object_numbers(const TBLOBPLACE& place, const std::string& column, TDBCONNECTION& connection) {
     const SqlText question("SELECT CAST(pg_catalog.pg_typeof((SELECT " + column + " FROM " + place.table.qualified_name +
                            " LIMIT 0)) = CAST('pg_catalog.oid' AS pg_catalog.regtype) AS INT)");

@@ -37,7 +37,7 @@ std::unique_ptr<m::CTRANSSTATUS> refusal(std::int32_t TransactId, std::string te
     return utility::Status_Answer<m::CTRANSSTATUS>(TransactId, {.result = TRESULTCODE::OTHER_ERROR, .text = std::move(text)});
 }
 
-// One transfer. The transaction store owns it. All but `send` and `end_with` run on the message-processing thread.
+// One transfer. The transaction store owns it. All functions except `send` and `end_with` run on the message-processing thread.
 class CCLIENT2NDHND final : public CTS_TRANS {
 public:
     explicit CCLIENT2NDHND(Forward forward) : forward_(forward) {}
@@ -48,7 +48,7 @@ public:
     std::string Image() const override { return "DB-BLOB-CONTROL[CClient2NdHnd]"; }
 
     void send(m::CMESSAGE& answer) const;
-    // Of those who try it at once, the first one counts.
+    // Ends the transfer with this status. If several threads call this at the same time, only the first call has an effect.
     void end_with(m::CMESSAGE& status, std::string reason);
 
 private:
@@ -68,10 +68,11 @@ private:
     // Both are set before another thread can find the transfer.
     TTRANSHANDLE transaction_;
     std::int32_t key_ = 0;
-    // Why it has ended; empty until then. Guarded by the registry's lock.
+    // The reason why the transfer has ended; empty until then. Guarded by the registry's lock.
     std::string status_text_;
 
-    // While the blocks of an upload arrive: the request without its bytes, and their file. No file: it has failed.
+    // Only while the blocks of an upload arrive: the request without its bytes, and the file with the blocks. The file is null
+    // if writing it has failed.
     std::unique_ptr<CDB_BLOB_CTRLMSG> stored_;
     std::unique_ptr<platform::NamelessFile> file_;
 };
@@ -80,7 +81,7 @@ private:
 
 struct Registry {
     synchro::TCRITICALSECTION lock{synchro::LockPlace::blob_transfer};
-    // The store drops a context without a word when its transaction's number is used again.
+    // These pointers are weak, because the store releases a context without notice when its transaction's number is used again.
     std::map<std::int32_t, std::weak_ptr<CCLIENT2NDHND>> transfers;
     std::int32_t last_key = 0;
 
@@ -169,7 +170,7 @@ void CCLIENT2NDHND::append(std::span<const std::uint8_t> block) {
     try {
         file_->append(block);
     } catch (const platform::DEVICE_ERROR& failure) {
-        file_.reset(); // the disk has its room again at once
+        file_.reset(); // frees the space on the disk immediately
         log_error(failure.message());
     }
     log([&] { return " DATA BLOCK size = " + number::image(block.size()); });
@@ -206,7 +207,7 @@ void CCLIENT2NDHND::refuse(std::int32_t TransactId, const std::string& reason) {
 
 // --- the end
 
-// False when it has left before.
+// Returns false if the transfer has left the registry before.
 bool CCLIENT2NDHND::leave_registry(std::string reason) {
     const synchro::Guard guard(registry().lock);
     if (!status_text_.empty()) return false;
@@ -215,9 +216,9 @@ bool CCLIENT2NDHND::leave_registry(std::string reason) {
     return true;
 }
 
-// The reason counts when none is known.
+// The reason is only stored if there is none yet.
 void CCLIENT2NDHND::TransClose(std::string reason) {
-    leave_registry(std::move(reason)); // nobody changes the text after that
+    leave_registry(std::move(reason)); // after that, the text does not change any more
     stored_.reset();
     file_.reset();
     log([&] { return "TransClose - " + status_text_; });
@@ -238,7 +239,7 @@ void Handle_Request(const CDB_BLOB_CTRLMSG& request, Forward forward) {
         Set_Trans(answer->header, Answer_At_Once(request.header));
         return client::Send_Message(*answer, {.is_answer = true});
     }
-    // Without a store the connection has ended, and the client's transaction with it.
+    // If there is no store, the kernel connection has ended, and with it the client's transaction.
     if (const auto store = pgTransStoreData()) std::make_shared<CCLIENT2NDHND>(forward)->TransAccept(request, *store);
 }
 

@@ -26,7 +26,7 @@ using mess32::TTRANSSTATUS;
 
 namespace {
 
-// What a download may put in front of other answers and of the signs of life.
+// The number of bytes that a download may put into the send queue in front of other answers and of the signs of life.
 constexpr std::size_t send_queue_limit = 1 << 20;
 
 TCONTEXTKIND context_kind(const m::db::TDBCTRLREC& request) {
@@ -78,7 +78,7 @@ private:
 
     std::optional<Refusal> read(const TBLOBPLACE& place) {
         const std::int32_t transfer = message_.kContext;
-        if (transfer != 0 && !dbblobreadwrite::Is_Open(transfer)) return Refusal{}; // which nobody gets
+        if (transfer != 0 && !dbblobreadwrite::Is_Open(transfer)) return Refusal{}; // nobody receives this answer
         const TBLOBREADING reading{.place = place,
                                    .block_size = transfer == 0 ? 0 : static_cast<std::size_t>(message_.blockSize),
                                    .send_block = [this](TBLOBREADING::Block& block) { return send_block(block); }};
@@ -105,17 +105,17 @@ private:
         m::db::CDB_BLOB_DATAMSG message;
         message.data.swap(block);
         dbblobreadwrite::Blob_Result(message_.kContext, message);
-        message.data.swap(block); // its memory serves again
+        message.data.swap(block); // the memory is used again for the next block
         return true;
     }
 
-    // False when the transfer or the kernel connection has ended.
+    // Returns false if the transfer or the kernel connection has ended.
     bool wait_for_room() const {
         constexpr std::chrono::milliseconds between_looks{100};
         client::Room room = client::Room::full;
         while (room == client::Room::full) {
             room = client::Wait_For_Room(send_queue_limit, between_looks);
-            con_.last_alive = rt_util::Now(); // a slow kernel is no hanging database
+            con_.last_alive = rt_util::Now(); // a slow kernel must not look like a hanging database
             if (!dbblobreadwrite::Is_Open(message_.kContext)) return false;
         }
         return room == client::Room::free;

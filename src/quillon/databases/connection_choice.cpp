@@ -18,12 +18,12 @@ using Connection = std::shared_ptr<TCONDETAIL>;
 
 namespace {
 
-// --- the connections of a database as they are at the moment, under its lock
+// --- the present connections of a database; call these functions under its lock
 
 struct Pool {
     std::int32_t count = 0;
-    Connection free;         // that has waited longest
-    Connection least_loaded; // of those at work
+    Connection free;         // the one that has been idle for the longest time
+    Connection least_loaded; // the one with the least work, if none is free
 };
 
 struct Connections {
@@ -106,7 +106,7 @@ public:
     }
 
 private:
-    // Out of its pool, if it was in one, until the transaction has ended.
+    // Reserves the connection for the transaction. If it belongs to a pool, it leaves the pool until the transaction has ended.
     TCHOSENCONNECTION take(const Connection& con, const std::string& text) {
         Change_Connect_Id(*con, id_);
         con->Task_NTC = false;
@@ -128,8 +128,8 @@ private:
 
 // --- for everything else
 
-// The ways to a connection, in the order in which they are tried. The last three are for when the fourth one has failed. Their
-// numbers stand in the traces, behind "Z" for browsers and "X" for others.
+// The ways to get a connection, in the order in which they are tried. The last three are used when creating a new connection
+// has failed. The traces contain these numbers, after "Z" for browsers and after "X" for other work.
 enum Way : std::uint8_t {
     free_one,
     free_of_other_pool,
@@ -257,7 +257,7 @@ Connection free_independent(const TDBDETAIL& database, std::string_view connect_
     return best;
 }
 
-// After the lock has been left.
+// Call this after the lock has been released.
 TCHOSENCONNECTION published(const std::shared_ptr<TDBDETAIL>& database, const TCHOSENCONNECTION& chosen, bool is_new) {
     if (is_new) Send_Connection_Count(*database);
     return chosen;
@@ -268,7 +268,7 @@ TCHOSENCONNECTION published(const std::shared_ptr<TDBDETAIL>& database, const TC
 TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std::int32_t dbTransId, MayCreate may_create,
                                 const std::string& creation_text) {
     constexpr TRESULTCODE no_transaction = TRESULTCODE::QLN_SEQUENCE_ERROR;
-    if (dbTransId <= 0) { // the negative ids are those of the pools
+    if (dbTransId <= 0) { // the connections in the pools have negative ids
         Db_Log_Database(*database, "(Y6) XGetMyConnect was called with DBTransactId=" + number::decimal(dbTransId));
         return {.result = no_transaction};
     }
@@ -284,7 +284,7 @@ TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std:
                 chosen.con = known->Det;
                 hand_out(*known->Det, creation_text);
             }
-        } else if (known && known->Det->state != TCONNECTSTATE::AVAIL) { // an idle one has no transaction, whatever its id
+        } else if (known && known->Det->state != TCONNECTSTATE::AVAIL) { // an idle one has no transaction, whatever its id is
             chosen.con = known->Det;
         } else {
             chosen.result = no_transaction;

@@ -13,7 +13,7 @@ namespace utility {
 
 namespace {
 
-// Its own log, if it is to have one.
+// Opens the database's own log, if its definition asks for one.
 void open_log(TDBDETAIL& database) {
     const auto definition = database.definition.get();
     if (definition->parameters.LS <= 0) return Close(database.log);

@@ -21,7 +21,7 @@ bool is_number_used(const TDBDETAIL& database, std::int32_t number) {
     return is_used;
 }
 
-// The low numbers belong to the permanent connections.
+// Returns an unused number. The low numbers belong to the permanent connections.
 std::int32_t free_number(TDBDETAIL& database, bool is_permanent) {
     constexpr std::int32_t last = 1'000'000;
     std::int32_t number = 1;
@@ -30,7 +30,8 @@ std::int32_t free_number(TDBDETAIL& database, bool is_permanent) {
     return number;
 }
 
-// Number `number` of the permanent connections. Those behind the two pools wait for database transactions.
+// Describes permanent connection number `number`. The first ones belong to the two pools; the others wait for database
+// transactions.
 TNEWCONNECTION permanent_connection(const std::shared_ptr<TDBDETAIL>& database, const TDB_PARAMS& parameters,
                                     std::int32_t number) {
     TNEWCONNECTION connection{.database = database, .creation_text = "PreConnect" + number::image(number)};
@@ -39,7 +40,7 @@ TNEWCONNECTION permanent_connection(const std::shared_ptr<TDBDETAIL>& database, 
         connection.is_browse = number > parameters.NTC;
     } else {
         connection.connect_id = number;
-        while (database->connects.Get(connection.connect_id)) ++connection.connect_id; // a transaction was quicker
+        while (database->connects.Get(connection.connect_id)) ++connection.connect_id; // a transaction uses this id already
     }
     return connection;
 }

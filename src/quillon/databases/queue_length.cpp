@@ -7,7 +7,7 @@ namespace utility {
 
 namespace {
 
-// 0 unless they are too many.
+// The number of waiting requests, or 0 if there are not too many.
 std::int32_t waiting(const TCONDETAIL& con) {
     if (!Performance_Log_On || !con.busy || !con.Task_NTC) return 0;
     const std::int32_t length = con.MsgQueue.Length();

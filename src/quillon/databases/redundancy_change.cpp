@@ -26,7 +26,7 @@ namespace {
 
 void put(const std::string& text) { cono::Put_Line("ChangeRDStatus" + text, Line_Kind::I); }
 
-// A worker that has just ended has nothing left to do.
+// If the worker has just ended, the request is not needed any more.
 void queue(TCONDETAIL& con, std::unique_ptr<m::CMESSAGE> message, TREQUESTKIND kind) {
     auto request = std::make_unique<TMSGQUEUEEL>(std::move(message));
     request->kind = kind;
@@ -39,7 +39,8 @@ void queue_abort(TCONDETAIL& con, std::int32_t id) {
     queue(con, std::move(end), TREQUESTKIND::DB_TRANSACT_ABORT_SBS);
 }
 
-// Those that are still to be opened come first: one whose opening ends meanwhile is found among the open ones.
+// The handles that are still being opened come first. If such an opening ends in the meantime, the second loop finds the open
+// handle.
 void abort_all_handles() {
     for (const TOPENING& opening : Openings()) queue_abort(*opening.con, opening.id);
     for (const auto& handle : Trans_Apply([](const TTRANSDETAIL&) { return true; })) {
@@ -86,8 +87,8 @@ void ChangeRDStatus() {
     calltabtrigger::Set_Passive_All();
     put(" - closing all registered contexts");
     abort_all_handles();
-    // Now it refuses them all. By its next round the process may be active for another kernel, and would begin for them what
-    // nobody ends.
+    // The process is inactive now, so this call refuses all waiting requests. This cannot wait for the next regular call: by
+    // then, the process may be active for another kernel, and would open handles that no client closes.
     Try_Waiting_Requests();
     put(" - closing all transactions");
     if (!arguments::Shared_Database) return;

@@ -89,7 +89,7 @@ std::vector<std::shared_ptr<TCONDETAIL>> open_permanent_connections() {
     return opened;
 }
 
-// The thread gives its first sign of life when it has reached its database, or failed to.
+// A worker thread gives its first sign of life when it has connected to its database, or has failed to connect.
 void wait_for_first_attempts(const std::vector<std::shared_ptr<TCONDETAIL>>& connections) {
     constexpr double most_seconds = 3.0;
     const std::int64_t start = rt_util::Now();

@@ -27,13 +27,13 @@ namespace {
 struct Waiting {
     TCONNECTIONWISH wish;
     Request request;
-    TRESULTCODE result; // of the last try
+    TRESULTCODE result; // of the last attempt
     std::int32_t tries = 1;
 };
 
 struct Line {
-    std::list<Waiting> requests; // of all databases, in the order of their arrival
-    bool is_timed = false;       // somebody will call `Try_Waiting_Requests`
+    std::list<Waiting> requests; // for all databases, in the order of arrival
+    bool is_timed = false;       // a later call of `Try_Waiting_Requests` is already planned
 };
 
 Line& line() {
@@ -52,7 +52,7 @@ TCHOSENCONNECTION choose(const TCONNECTIONWISH& wish, const std::string& creatio
     return Get_Free_Connection(wish.database, wish.browse_limit, creation_text);
 }
 
-// Why the request is still here; none when it has gone.
+// Returns the reason why the request still waits, or nothing if a connection has taken it.
 std::optional<TRESULTCODE> hand_over(const TCONNECTIONWISH& wish, Request& request) {
     const std::string creation_text(request->fields().Comment);
     for (;;) {
@@ -60,12 +60,12 @@ std::optional<TRESULTCODE> hand_over(const TCONNECTIONWISH& wish, Request& reque
         if (!chosen) return chosen.result;
         Check_Queue_Length(*chosen.con);
         if (Queue_Request(*chosen.con, request)) return std::nullopt;
-        // It has just ended, and is not chosen again.
+        // The connection has just ended. It will not be chosen again.
     }
 }
 
-// A request waits behind those that need the same kind of connection. Work in a database transaction waits for the beginning of
-// that transaction alone.
+// A request waits for all earlier requests that need the same kind of connection. But work in a database transaction only waits
+// for the request that begins this transaction.
 bool stands_behind(const TCONNECTIONWISH& wish, const TCONNECTIONWISH& earlier) {
     if (wish.database != earlier.database) return false;
     if (wish.dbTransId != 0 && !wish.begins_transaction) return earlier.dbTransId == wish.dbTransId;
@@ -75,7 +75,7 @@ bool stands_behind(const TCONNECTIONWISH& wish, const TCONNECTIONWISH& earlier) 
 
 using Place = std::list<Waiting>::iterator;
 
-// Null when nobody stands before this place for the same.
+// Returns a request before this place that must be executed first; null if there is none.
 const Waiting* before(Place end, const TCONNECTIONWISH& wish) {
     const Place found =
         std::find_if(line().requests.begin(), end, [&](const Waiting& earlier) { return stands_behind(wish, earlier.wish); });
@@ -101,7 +101,7 @@ void be_called_again() {
     periodic_actions::Add(std::make_unique<OneSecond>());
 }
 
-// True when the request has left the line.
+// Returns true if the request has left the queue.
 bool try_again(Place place) {
     Waiting& waiting = *place;
     std::optional<TRESULTCODE> failure = waiting.result;
@@ -145,7 +145,7 @@ void Queue_To_Database(TCONNECTIONWISH wish, Request& request) {
         const std::optional<TRESULTCODE> failure = hand_over(wish, request);
         if (!failure) return;
         result = *failure;
-        // Time cures all but this one.
+        // For every other failure, a later attempt may succeed.
         if (result == TRESULTCODE::QLN_SEQUENCE_ERROR || most_tries() == 1) return Turn_Down(request, {.result = result});
     }
     line().requests.push_back({std::move(wish), std::move(request), result});
@@ -177,7 +177,7 @@ void Turn_Down(Request& request, const Refusal& refusal) {
 }
 
 void Take_Guarded(Request& request, const std::function<void(Request&)>& step) {
-    const TREQUESTKIND kind = request->kind; // it may be gone when the step fails
+    const TREQUESTKIND kind = request->kind; // the request may no longer exist when the step fails
     try {
         step(request);
     } catch (const std::exception&) {

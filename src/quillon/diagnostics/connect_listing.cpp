@@ -33,7 +33,7 @@ std::string kind_text(const WatchedConnection& connection) {
 std::string status_text(const TCONDETAIL& con) {
     if (con.busy) return "busy (" + Positions_Text(con) + ")";
     const std::int64_t since = con.idle_since;
-    if (since == 0) return " <idle time error>"; // its thread has not begun yet
+    if (since == 0) return " <idle time error>"; // its thread has not started yet
     return "idle " + nrcalendar::Interval_Image(rt_util::Seconds_Since(since), "ss.mss");
 }
 
@@ -55,7 +55,7 @@ void Show_Connect_Db(TDBDETAIL& database, std::int32_t wanted, bool is_detailed)
     }
 }
 
-// An id is answered with what it stands for.
+// If `wanted` is an id, chooses the database that this id belongs to.
 std::vector<std::shared_ptr<TDBDETAIL>> choose(std::string_view wanted) {
     const std::optional<std::uint32_t> id = strutils::Parse_Unsigned(wanted);
     if (!id) return Matching_Databases(wanted);

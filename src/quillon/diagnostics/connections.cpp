@@ -45,7 +45,8 @@ std::string Positions_Text(const TCONDETAIL& con) {
 }
 
 std::int64_t Seconds_Without_Sign(const TCONDETAIL& con) {
-    // In this order: a watcher that is held up between them must not make the sign look older than it is.
+    // Keep this order. Otherwise, if this thread is interrupted between the two reads, the sign of life would seem older than
+    // it is.
     const std::int64_t now = rt_util::Now();
     if (con.is_waiting) return 0;
     const std::int64_t last_alive = con.last_alive;

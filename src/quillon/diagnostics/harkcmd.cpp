@@ -30,7 +30,7 @@ namespace {
 using krvu::sfutf8::utils::To_Upper;
 using mess32::TTRANSSTATUS;
 
-using Arguments = std::span<const std::string>; // the words behind the command's
+using Arguments = std::span<const std::string>; // the words after the command
 
 struct Outcome {
     TTRANSSTATUS status;
@@ -87,7 +87,7 @@ Outcome Time_Statistics(Arguments arguments) {
     return done(utility::Time_Statistics(arguments[0], arguments.size() == 2));
 }
 
-// --- limits for slow requests; a mask that fits no database is no error
+// --- limits for slow requests. It is not an error if the mask fits no database.
 
 template <bool (*set_limit)(const utility::TSETWATCHDOG&)>
 Outcome Set_Watchdog(Arguments arguments) {
@@ -103,7 +103,7 @@ Outcome Set_Watchdog(Arguments arguments) {
 
 // --- monitors
 
-// Of connections ODBC keeps no history: the words are the same, but nothing is recorded, and no report can be written.
+// The commands for both monitors have the same syntax. But for connections, nothing is recorded, and no report can be written.
 enum class Monitored : bool { transactions, connections };
 
 std::optional<std::int32_t> monitored_id(const std::string& word) {
@@ -177,7 +177,7 @@ constexpr Command Command_Table[] = {
     {"TIME_STATISTICS", "database_mask [DETAIL]", "Show time statistics about databases / tables", Time_Statistics},
 };
 
-// Raises for a line without a word, and for a first word that is longer than any command's may be.
+// Throws if the line contains no word, or if its first word is too long for a command.
 Outcome execute(const std::string& line) {
     const line_parser::TTOKENLIST tokens = line_parser::Parse(line);
     const krvu::sbutf8::BOUNDED_20 name(To_Upper(line_parser::Token(tokens, 0)));

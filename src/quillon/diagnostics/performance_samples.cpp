@@ -34,7 +34,7 @@ public:
         countdown_ = rounds;
         try {
             sv_system_qlndbperf::Write(Take_Performance_Samples());
-        } catch (const std::exception&) { // what escapes here would end the process
+        } catch (const std::exception&) { // an exception that leaves this function would end the process
             Log_And_Alarm(no_database, "Performance sampling exception: ");
         }
         return false;

@@ -43,7 +43,7 @@ std::string row_name(std::string_view text) {
 
 struct Variable {
     bool is_open = false;
-    std::uint32_t id = 0; // stays after the closing, and the copy follows the kernel's value all the same
+    std::uint32_t id = 0; // it is kept when the variable is closed, so the copy still follows the kernel's value
     std::uint32_t client_index = 0;
     std::string own_row = {};
     TUNIVAL value = {};
@@ -110,7 +110,7 @@ void On_New_Value(const m::o::NV& message) try {
 
 // --- to the kernel
 
-// The cells that differ from the records.
+// The cells that differ from the present records.
 class Changes {
 public:
     explicit Changes(const Variable& variable) : variable_(variable), now_(nrcalendar::Clock()) {}

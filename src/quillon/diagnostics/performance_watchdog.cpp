@@ -26,7 +26,7 @@ void trace(const std::string& text) {
 }
 
 void Perf_Check_Connection(TDBDETAIL& database, const TCONDETAIL& con, std::int32_t limit) {
-    if (!con.busy) return; // asked first: the sign of life of an idle worker may be old
+    if (!con.busy) return; // check this first, because the last sign of life of an idle worker may be old
     const std::int64_t age = Seconds_Without_Sign(con);
     if (age <= limit) return;
     Db_Write_Log(database, "Performance WD: con" + image(con.number) + ": operation lasts" + image(age) + " sec in " +

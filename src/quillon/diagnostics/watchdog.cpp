@@ -28,7 +28,7 @@ using number::image;
     Db_Write_Log(database, "WD: con " + image(con.number) + ": timeout expired too many times, exiting");
     Write_Log({.name = definition->name(), .also_main = definition->parameters.DEBUG},
               "WD: Quillon exits for timeout in " + std::string(con.name) + " which occured" + finding);
-    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the warning that explains it may still be in the send queue
+    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the warning that explains this may still be queued
     os_services::Terminate_Self(enumeration::code(errortolog::ERROR_KIND::THREAD_CRASH));
 }
 
@@ -47,7 +47,7 @@ void Watchdog_Check_Connection(TDBDETAIL& database, TCONDETAIL& con) {
     if (const std::int32_t limit = definition->parameters.WDC; limit > 0 && count >= limit) end_process(database, con, finding);
 }
 
-// "WD: 3 (2/1/0) cons:avail- 1,normal- 2, handles- 4,"
+// Returns for example "WD: 3 (2/1/0) cons:avail- 1,normal- 2, handles- 4,".
 std::string summary(const std::vector<WatchedConnection>& connections) {
     constexpr std::array<std::string_view, 6> state_labels = {"init-", "avail-", "normal-", "live-", "die-", "zombie-"};
     std::array<std::int64_t, state_labels.size()> states{};

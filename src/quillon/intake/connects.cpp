@@ -35,7 +35,7 @@ void queue_to(Request& request, TCONNECTIONWISH wish) {
 
 // --- the table that a request names
 
-// What is answered when it cannot be had.
+// The results for a request whose table cannot be used.
 struct Otherwise {
     TRESULTCODE not_active;
     TRESULTCODE no_table;
@@ -55,7 +55,7 @@ void refuse_access(Request& request, TDBDETAIL& database, std::string_view opera
     Report_Access_Denied(database, access, Need::read, CommentForm::in);
 }
 
-// The request has its table after that. Null when it has been refused.
+// Finds the table of the request and returns its database. Returns null if the request has been refused.
 Database database_of_table(Request& request, const Otherwise& otherwise) {
     if (!Process_Is_Active()) {
         refuse(request, otherwise.not_active);
@@ -75,7 +75,7 @@ Database database_of_table(Request& request, const Otherwise& otherwise) {
 
 bool may_read(const TTABLEDETAIL& table) { return table.definition.get()->access_right() != TTABLEDEFINITION::no_access; }
 
-// The same for a request that opens something on the table.
+// Like `database_of_table`, for a request that opens something on the table. It also checks the access right.
 Database database_to_open(Request& request, const Otherwise& otherwise, std::string_view operation) {
     const Database database = database_of_table(request, otherwise);
     if (!database || may_read(*request->table)) return database;
@@ -83,7 +83,8 @@ Database database_to_open(Request& request, const Otherwise& otherwise, std::str
     return nullptr;
 }
 
-// A page connection is taken over on its own connection; the pool might choose another. False when there is none.
+// If the client has a page connection with this id already, the request must go to the same database connection; the pool might
+// choose another one. Returns false if there is no such page connection.
 bool queue_to_earlier_connect(Request& request, const TDBDETAIL& database, std::int32_t id) {
     const auto earlier = Trans_Find1(id);
     return earlier && earlier->kind == THANDLEKIND::PAGE && !earlier->is_in_transaction() &&
@@ -124,7 +125,7 @@ void Forward_Sql_Select(Request& request) { forward_script<m::db::CSQL_SELECTMSG
 void Forward_Start_Transaction(Request& request) {
     const auto& message = as<m::db::CSTARTDBTRANSACTION>(request);
     const Database database = Process_Is_Active() ? Lookup_Locked(message.DatabaseId) : nullptr;
-    if (!database) return refuse(request, TRESULTCODE::OK); // the status says that it has failed
+    if (!database) return refuse(request, TRESULTCODE::OK); // the status in the answer reports the failure
     queue_to(request, {.database = database, .dbTransId = message.TransactId, .begins_transaction = true});
 }
 

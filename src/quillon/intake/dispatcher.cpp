@@ -20,7 +20,7 @@ namespace {
 
 using Way = void (*)(std::unique_ptr<TMSGQUEUEEL>& request);
 
-// By the exact class.
+// The keys are exact classes; derived classes are not found.
 const std::unordered_map<std::type_index, Way>& ways() {
     using namespace m::db;
     static const auto& all = *new std::unordered_map<std::type_index, Way>{

@@ -33,7 +33,8 @@ void take_blob_request(const m::db::CDB_BLOB_CTRLMSG& message) {
     dbblobreadwrite::Handle_Request(message, utility::Forward_Blob_Ctrl);
 }
 
-// For a handler that may have to answer by the way that its message came. A repeated one is registered once, as others are.
+// Registers a handler that may have to answer on the channel of its message. If it is registered twice, it is still called only
+// once, like other handlers.
 template <class Message, auto handler>
 void Register_Channel_Handler() {
     static bool is_registered = false;
@@ -54,7 +55,7 @@ void Register_Process_Handlers() {
     Register_Handler<m::o::CITISALLMSG, utility::On_It_Is_All>();
     Register_Handler<m::db::CREFRESHTAB, utility::Handle_Refresh_Tab>();
     Register_Handler<m::db::CDB_BLOB_CTRLMSG, take_blob_request>();
-    // The first leaves the kernel, the second ends what its clients have open.
+    // The first handler disconnects from the kernel. The second one closes what the kernel's clients have open.
     Register_Handler<m::CCHANGERDSTATUS, rd::client::On_Change_RD_Status>();
     Register_Handler<m::CCHANGERDSTATUS, utility::Handle_Change_RD_Status>();
     Register_Handler<m::CCLIENTMODE, utility::Handle_Client_Mode>();

@@ -24,7 +24,7 @@ namespace {
 
 void refuse_on_handle(Request& request, TRESULTCODE result) { Turn_Down(request, {.result = result}); }
 
-// What a script's request names.
+// Puts a script's request into the queue of the handle that it names.
 void forward(Request& request, TRESULTCODE otherwise) {
     const Handle handle = Process_Is_Active() ? Trans_Find2(request->fields().Handle) : nullptr;
     if (!handle) return refuse_on_handle(request, otherwise);
@@ -43,19 +43,19 @@ Handle find_or_log(std::int32_t id) {
     return handle;
 }
 
-// Null, too, when the handle's table is not defined any more.
+// Returns null if there is no such handle, or if its table is no longer defined.
 Handle XGetConStruct(std::int32_t id) {
     const Handle handle = find_or_log(id);
     return !handle || has_no_table(*handle) ? nullptr : handle;
 }
 
-// The same for a request that needs an active process.
+// Like `XGetConStruct`, but also returns null if the process is not active.
 Handle find_for_active(const TMSGQUEUEEL& request) {
     return Process_Is_Active() ? XGetConStruct(request.fields().Handle) : nullptr;
 }
 
-// The client has closed the handle. Another browser may edit the table at once, although the worker still has to close this
-// one. Returns whether the handle was closed before.
+// Marks a handle as closed by its client. From now on, another browser may edit the table, although the worker still has to
+// close this handle. Returns whether the handle was marked before.
 bool doom(TTRANSDETAIL& handle) {
     if (handle.table) Release_Browser_Mark(*handle.table, handle.id);
     return handle.Doomed.exchange(true);
@@ -63,11 +63,11 @@ bool doom(TTRANSDETAIL& handle) {
 
 void queue_end(TCONDETAIL& con, const m::CTRANSSTATUS& message) {
     auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CTRANSSTATUS>(message));
-    static_cast<void>(Queue_Request(con, request)); // a worker that has ended has closed its handles
+    static_cast<void>(Queue_Request(con, request)); // if the worker has ended, it has already closed its handles
 }
 
-// What is still to be opened for the client would stay open for good. False when there is nothing. Whoever calls it looks for
-// an open handle after that: the opening may just have ended.
+// Ends the requests of the client that are still to open a handle. Otherwise, these handles would stay open forever. Returns
+// false if there are none. The caller must look for an open handle after this call, because an opening may just have finished.
 bool end_openings(const m::CTRANSSTATUS& message) {
     const bool has_waited = Withdraw_Waiting(message.status.TID);
     const auto openings = Openings(message.status.TID);

@@ -14,7 +14,8 @@ namespace utility {
 
 namespace {
 
-// Nobody shows anything here: this holds for a sender without a transaction, too.
+// An inactive process has no open browsers, so the refresh succeeds immediately. The answer is sent even if the request has no
+// transaction.
 void answer_at_once(const m::db::CREFRESHTAB& message) {
     const Refusal success{.result = mess32::TRESULTCODE::OK};
     Send({Status_Answer<m::CTRANSSTATUS>(message.TransactId, success, mess32::TTRANSSTATUS::TR_SUCCESS),

@@ -26,7 +26,7 @@ std::string_view without_quotes(std::string_view name) {
     return name.size() >= 2 && name.starts_with('"') && name.ends_with('"') ? name.substr(1, name.size() - 2) : name;
 }
 
-// A pattern that finds the name, and whose last unit is counted rightly.
+// Returns a pattern that finds the name, and whose last UTF-16 unit is counted correctly by the driver.
 std::string with_safe_end(const std::string& name) {
     const std::u16string units = krvu::sfutf16::From_UTF8(name);
     return !units.empty() && is_miscounted(units.back()) ? name + "%" : name;
@@ -34,7 +34,7 @@ std::string with_safe_end(const std::string& name) {
 
 // --- a row of the catalogue
 
-// The columns of its answer that are read, by their numbers.
+// The columns of the catalogue's answer that are read, with their numbers.
 enum Field : SQLUSMALLINT {
     TABLE_SCHEM = 2,
     TABLE_NAME = 3,
@@ -57,12 +57,12 @@ public:
         return fields_.insert_or_assign(field, std::move(buffer)).first->second.bind(connection, statement, field);
     }
 
-    // Also for a field that is not bound.
+    // Also true for a field that is not bound.
     bool is_null(Field field) const {
         const auto found = fields_.find(field);
         return found == fields_.end() || found->second.row(1).is_null();
     }
-    // A NULL is an empty text or 0.
+    // For a NULL, these return an empty text or 0.
     std::string text(Field field) const { return is_null(field) ? std::string() : fields_.at(field).row(1).text(); }
     std::int32_t number(Field field) const {
         using Limits = std::numeric_limits<std::int32_t>;
@@ -81,7 +81,7 @@ constexpr bool is_time_type(std::int32_t sql_type) {
     return (sql_type >= 9 && sql_type <= 11) || (sql_type >= 91 && sql_type <= 93);
 }
 
-// Drivers for MSSQL give its newer time types codes of their own or, older ones, call them texts.
+// Drivers for MSSQL have special type codes for its newer time types. Older drivers describe these types as texts.
 bool Is_Mssql_Time_Column(const TDBCONNECTION& connection, const CatalogueRow& row, bool admit_texts) {
     if (connection.kind != TDATABASEKIND::MSSQL) return false;
     const std::int32_t type = row.number(DATA_TYPE);
@@ -115,7 +115,7 @@ std::optional<TCOLUMNKIND> suitable_kind(const TDBCONNECTION& connection, const 
     }
 }
 
-// Those of which values have been seen to mean the same, whether or not their statement is prepared.
+// The types for which tests have shown that a value means the same in prepared and in unprepared statements.
 bool is_common_postgresql_type(std::string_view name) {
     constexpr std::string_view names[] = {"bool",     "int2",      "int4",        "int8",  "serial", "bigserial",
                                           "numeric",  "float4",    "float8",      "money", "text",   "varchar",
@@ -212,7 +212,7 @@ private:
             [&] { return "[GetColumnDescript] SQLNumResultCols " + shown_; });
         if (outcome != Outcome::done) {
             Report_Text_Error(connection_, " error calling SQLNumResultCols for " + shown_, operation_.caller);
-            return 12; // those of ODBC 2
+            return 12; // the number of columns in ODBC 2
         }
         trace_sql(connection_, [&] {
             return "[GetColumnDescript] SQLNumResultCols: ODBC driver returned" + number::image(count) + " columns";
@@ -242,7 +242,8 @@ private:
         return outcome;
     }
 
-    // The catalogue takes both names as patterns, so the columns of "TXY" come for "T_Y", too. Not every database has schemas.
+    // The catalogue treats both names as patterns, so for "T_Y" it also returns the columns of "TXY". Not every database has
+    // schemas.
     bool is_of_the_table() const {
         const std::string schema = row_.text(TABLE_SCHEM);
         return Equal_Ignore_Case(row_.text(TABLE_NAME), table_) &&
@@ -261,7 +262,7 @@ private:
 
     TDBCONNECTION& connection_;
     const Operation operation_;
-    const std::string shown_; // the table, in reports
+    const std::string shown_; // the name of the table in reports
     const bool listing_wanted_;
     std::string schema_; // empty: none
     std::string table_;
@@ -270,7 +271,7 @@ private:
     CatalogueRow row_;
     Statement statement_;
     TableCatalogue catalogue_;
-    bool is_known_ = false; // the table
+    bool is_known_ = false; // whether the catalogue contains the table
 };
 
 } // namespace

@@ -28,14 +28,14 @@ using sql_3x::utils::SQLTransact;
 
 // --- closing
 
-// What a session that is out of step sends next would pass for any answer.
+// If a session is out of step, its driver may take the rest of an earlier answer for the answer to the next request.
 bool may_be_asked(const TDBCONNECTION& connection) { return !connection.is_unusable || !connection.driver.gets_out_of_step; }
 
 void roll_back_to_close(const TDBCONNECTION& connection) {
     if (may_be_asked(connection)) SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
 }
 
-// Drivers refuse to disconnect while a statement or a transaction is open, and then keep their locks.
+// Drivers refuse to disconnect while a statement or a transaction is open. The session would then keep its locks.
 void free_statements(TDBCONNECTION& connection) {
     while (!connection.statements.empty()) connection.statements.back()->free();
 }
@@ -65,7 +65,7 @@ void disconnect_silently(TDBCONNECTION& connection) {
 
 // --- opening
 
-// Makes the call that belongs to a step; the next one is set after it.
+// Makes the call with the position code of this step, and then sets the code of the next step.
 template <class Call>
 SQLRETURN in_step(TDBCONNECTION& connection, int step, Call&& call) {
     connection.position = D_OPENDATABASE(step);
@@ -74,7 +74,7 @@ SQLRETURN in_step(TDBCONNECTION& connection, int step, Call&& call) {
     return result;
 }
 
-// After a failure; the connection's own handle may be missing. `step` is the first of three.
+// Call this after a failure. The connection handle may be null. `step` is the first of three position codes.
 void free_handles(TDBCONNECTION& connection, int step) {
     connection.position = D_OPENDATABASE(step);
     if (connection.handle) SQLFreeHandle(SQL_HANDLE_DBC, connection.handle);
@@ -90,8 +90,8 @@ SQLRETURN allocate(SQLSMALLINT type, SQLHANDLE parent, SQLHANDLE& handle) {
     return result;
 }
 
-// The driver manager, and the library by which drivers read their data sources, each note at their first use where their files
-// are, under no lock. So one thread makes that use for all.
+// The driver manager, and the library with which drivers read their data sources, store the location of their files when they
+// are used for the first time. They do this without a lock, so one thread does it for all others.
 void find_odbc_files() {
     SQLHANDLE environment = nullptr;
     if (SQL_SUCCEEDED(allocate(SQL_HANDLE_ENV, nullptr, environment))) SQLFreeHandle(SQL_HANDLE_ENV, environment);
@@ -127,23 +127,25 @@ SQLRETURN set_attribute(const TDBCONNECTION& connection, SQLINTEGER attribute, S
 SQLRETURN log_in(const TDBCONNECTION& connection, std::string_view data_source, std::string_view user,
                  std::string_view password) try {
     WideText texts[] = {WideText(data_source), WideText(user), WideText(password)};
-    // With SQL_NTS, the driver manager reads past the end of texts that it converts for a driver without wide functions.
+    // Pass the real length: with SQL_NTS, the driver manager reads beyond the end of a text that it converts for a driver
+    // without wide functions.
     const auto length = [](const WideText& text) { return checked::to<SQLSMALLINT>(text.length()); };
-    // Some drivers look into the data source for a user or password only when there is none, not for an empty one.
+    // Some drivers take the user and the password from the data source only if the pointer is null, but not if the text is
+    // empty.
     const auto data = [](WideText& text) { return text.length() == 0 ? nullptr : text.data(); };
     return SQLConnectW(connection.handle, texts[0].data(), length(texts[0]), data(texts[1]), length(texts[1]), data(texts[2]),
                        length(texts[2]));
 } catch (const errors::Failure&) {
-    return SQL_ERROR; // no UTF-8, or far too long: no data source, user or password is written so
+    return SQL_ERROR; // invalid UTF-8 or far too long: this cannot be a data source, user or password
 }
 
-// The setting of the data source with which its driver keeps no transactions, or none: SQLite's stores every statement at once
-// then, and MariaDB's opens a lost session again unnoticed, which does the same. The values mean what they mean to those
-// drivers.
+// Returns the setting in the data source that prevents transactions, or an empty text. With it, SQLite's driver commits every
+// statement immediately, and MariaDB's driver reconnects after a lost session without an error, which loses the transaction.
+// The values are interpreted as these drivers do it.
 std::string setting_against_transactions(const std::string& data_source) {
     const auto value_of = [&](const char* key) {
         char value[64] = {};
-        const char* const section = data_source.empty() ? "DEFAULT" : data_source.c_str(); // as the driver manager has it
+        const char* const section = data_source.empty() ? "DEFAULT" : data_source.c_str(); // the default of the driver manager
         SQLGetPrivateProfileString(section, key, "", value, sizeof value, "odbc.ini");
         return std::string(value);
     };
@@ -157,7 +159,8 @@ std::string setting_against_transactions(const std::string& data_source) {
     return {};
 }
 
-// Why no login is tried; empty when it is. Before anything converts the password: the report of a bad text shows its bytes.
+// Returns the reason why a login is not possible; empty if there is none. Call this before anything converts the password,
+// because the report about an invalid text shows its bytes.
 std::string obstacle_to_login(const std::string& data_source, std::string_view password) {
     if (!krvu::sfutf8::Is_Valid(password)) return "The password is no valid text.";
     const std::string setting = setting_against_transactions(data_source);
@@ -171,7 +174,7 @@ void report_obstacle(const TDBCONNECTION& connection, const std::string& obstacl
     ErrorReport(connection, obstacle, operation, {});
 }
 
-// What follows the login is reported when it fails, but the connection stays open.
+// If a step after the login fails, the failure is reported, but the connection stays open.
 void check_set_up(TDBCONNECTION& connection, SQLRETURN result, std::string_view text) {
     if (result == SQL_ERROR) Handle_Error(connection, {}, text, {});
 }
@@ -191,14 +194,14 @@ void set_modes(TDBCONNECTION& connection) {
 
 SQLRETURN read_text(const TDBCONNECTION& connection, SQLUSMALLINT information, std::string& text) {
     SQLWCHAR units[128] = {};
-    SQLSMALLINT bytes = 0; // of the whole text, also of one that is cut
+    SQLSMALLINT bytes = 0; // of the whole text, even if it was cut
     const SQLRETURN result = SQLGetInfoW(connection.handle, information, units, sizeof units, &bytes);
     text = utf8(units, std::min(static_cast<std::size_t>(std::max<SQLSMALLINT>(bytes, 0)) / sizeof *units, std::size(units)));
     return result;
 }
 
-// With this setting PostgreSQL's driver leaves the rows of a result in the server, and ends the process when it loses the
-// session of such a result.
+// With the setting UseDeclareFetch, PostgreSQL's driver leaves the rows of a result on the server. If it then loses the
+// session, it crashes the process. So this function switches the setting off.
 void keep_results_in_driver(TDBCONNECTION& connection) {
     constexpr SQLINTEGER use_declare_fetch = 65539; // one of the driver's own attributes
     std::string driver;
@@ -219,7 +222,7 @@ void keep_results_in_driver(TDBCONNECTION& connection) {
     if (is_first) qln_trace::Warning(connection.log, "Data source " + name + ": the setting UseDeclareFetch is not used");
 }
 
-// What the driver does not tell stays as most have it.
+// If the driver does not report a property, the most common value is assumed.
 DriverDescription describe_driver(const TDBCONNECTION& connection) {
     const auto number = [&](SQLUSMALLINT information, auto otherwise) {
         SQLGetInfoW(connection.handle, information, &otherwise, sizeof otherwise, nullptr);
@@ -273,7 +276,7 @@ std::string doubled(std::string_view text, std::string_view quote) {
     return krvu::sfutf8::Replace(text, quote, std::string(quote) + std::string(quote), true);
 }
 
-// Tells Oracle's own session list who this is.
+// Shows the name of this connection in Oracle's list of sessions.
 void name_session(TDBCONNECTION& connection) {
     connection.position = D_OPENDATABASE(23);
     ExecDirect("CALL DBMS_SESSION.SET_IDENTIFIER('" + doubled(connection.name, "'") + "')", connection, {});
@@ -284,7 +287,8 @@ void learn_driver(TDBCONNECTION& connection) {
     std::string dbms_name;
     check_set_up(connection, read_text(connection, SQL_DBMS_NAME, dbms_name), "Error in GetSqlDriver");
     connection.kind = kind_of(dbms_name);
-    if (connection.kind == TDATABASEKIND::DB_PGSQL) keep_results_in_driver(connection); // which changes what comes next
+    if (connection.kind == TDATABASEKIND::DB_PGSQL)
+        keep_results_in_driver(connection); // before the calls below, because it changes their results
     read_cursor_attributes(connection);
     read_quote_character(connection);
     connection.driver = facts_of(describe_driver(connection));
@@ -295,7 +299,7 @@ void learn_driver(TDBCONNECTION& connection) {
 
 // --- identifiers
 
-// "a"."b": every part between quotes, with the quotes inside it doubled.
+// Whether the name has the form "a"."b": each part is in quotes, and quotes within a part are doubled.
 bool is_quoted(std::string_view name, std::string_view quote) {
     const auto take = [&](std::string_view text) {
         if (!name.starts_with(text)) return false;
@@ -313,15 +317,15 @@ bool is_quoted(std::string_view name, std::string_view quote) {
     return name.empty();
 }
 
-// SQLite never takes a name in backquotes for a text. But its driver does not know them, and would find a marker, a quote or
-// the end of the statement in such a name.
+// SQLite never treats a name in backquotes as a text. But its driver does not know backquotes. It would misread a parameter
+// marker, a quote or a semicolon in such a name.
 bool wants_backquotes(const TDBCONNECTION& connection, std::string_view name) {
     return connection.driver.takes_names_for_texts && name.find_first_of("?;'\"") == name.npos;
 }
 
 // --- probing
 
-// Empty for the kinds that are probed through their catalogue.
+// Returns an empty text for the databases that are probed through their catalogue.
 std::string probe_statement(const TDBCONNECTION& connection) {
     switch (connection.kind) {
     case TDATABASEKIND::MSACCESS:
@@ -334,7 +338,7 @@ std::string probe_statement(const TDBCONNECTION& connection) {
     }
 }
 
-// Empty for the kinds that need none.
+// Returns an empty text for the databases that need no such statement.
 std::string_view keep_alive_statement(TDATABASEKIND kind) {
     switch (kind) {
     case TDATABASEKIND::SYBASE:
@@ -357,7 +361,7 @@ void log_failure(TDBCONNECTION& connection, SQLSMALLINT completion, const std::s
     qln_trace::Error(connection.log, std::string(connection.name) + what + reason, connection.debug);
 }
 
-// Empty when nothing stands against a commit.
+// Returns the reason why a commit is not possible; empty if there is none.
 std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
     if (is_dead(connection)) {
         connection.is_unusable = true;
@@ -367,7 +371,8 @@ std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
     return connection.is_transaction_void ? "the database has rolled the transaction back" : "";
 }
 
-// A transaction can begin only where there is none. The new one is what the driver believes to be open.
+// Returns true if the database had ended the transaction: only then can a new one begin. The driver takes the new one for the
+// old one, which it believes to be open.
 bool begins_anew(TDBCONNECTION& connection) {
     Statement statement;
     return connection.driver.ends_transactions_unasked && statement.allocate(connection) == SQL_SUCCESS &&
@@ -377,11 +382,11 @@ bool begins_anew(TDBCONNECTION& connection) {
 bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (Is_Not_Open(connection)) return false;
     if (connection.rollback_pending) completion = SQL_ROLLBACK;
-    const bool is_known = connection.is_unusable; // the log has its line
+    const bool is_known = connection.is_unusable; // this failure is in the log already
     if (const std::string_view obstacle = completion == SQL_COMMIT ? obstacle_to_commit(connection) : ""; !obstacle.empty()) {
         connection.broken = true;
         if (!is_known) log_failure(connection, completion, std::string(obstacle));
-        if (connection.is_transaction_void) end_transaction(connection, SQL_ROLLBACK); // the rest of it
+        if (connection.is_transaction_void) end_transaction(connection, SQL_ROLLBACK); // end what is left of it
         return false;
     }
     if (!may_be_asked(connection)) {
@@ -400,14 +405,15 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
         connection.is_unusable = true;
         return false;
     }
-    threadvalue::SQLERROR_ATTRIBUTE = failure.code; // for the answer, which may name a deferred constraint
+    threadvalue::SQLERROR_ATTRIBUTE = failure.code; // for the answer: it may name a deferred constraint
     threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
-    // The refused commit has ended the transaction. Only a busy SQLite keeps it.
+    // A refused commit ends the transaction. The only exception is a busy SQLite, which keeps the transaction open.
     if (!connection.driver.ends_transactions_unasked || begins_anew(connection)) connection.has_work = false;
     return false;
 }
 
-// Asks the server a question whose answer is 1 for a transaction that goes on. Without an answer nobody can vouch for it.
+// Asks the server a question to which the answer is 1 if the transaction is still open. Without an answer, the transaction
+// counts as lost.
 bool goes_on(TDBCONNECTION& connection, std::string_view question) {
     Statement statement;
     std::int64_t answer = 0;
@@ -415,28 +421,28 @@ bool goes_on(TDBCONNECTION& connection, std::string_view question) {
            Fetch_Integer(connection, statement, answer) == SQL_SUCCESS && answer == 1;
 }
 
-// Where the driver has no transaction, it sends its BEGIN and this text as one, and the server gives both the same time. VALUES
-// never becomes a cursor.
+// If the driver has no open transaction, it sends a BEGIN together with this query, and the server gives both the same
+// timestamp. The query uses VALUES because the driver never turns that into a cursor.
 bool has_driver_rolled_back(TDBCONNECTION& connection) {
     return connection.driver.rolls_back_unasked && connection.has_work &&
            !goes_on(connection, "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
 }
 
-// Only MariaDB reads the comments. A transaction that has touched no transactional table looks like none, so it is not asked
-// about after other errors.
+// Only MariaDB executes the text in these comments. A transaction that has not used a transactional table looks as if it had
+// ended, so the server is only asked after these errors.
 bool has_server_rolled_back(TDBCONNECTION& connection) {
     if (!connection.driver.errors_end_transactions || !connection.has_work) return false;
     switch (threadvalue::SQLERROR_ATTRIBUTE) {
-    case 1020: // changed since it was read
+    case 1020: // the row was changed after it had been read
     case 1206: // too many locks
         return !goes_on(connection, "SELECT /*M! @@in_transaction AND */ 1");
-    case 1205: // waited too long
+    case 1205: // timeout while waiting for a lock
         return !goes_on(connection, "SELECT /*M! @@in_transaction OR NOT @@innodb_rollback_on_timeout AND */ 1");
     default: return false;
     }
 }
 
-// Of the current transaction, by the thread's last SQL error.
+// Whether the thread's last SQL error has ended the current transaction.
 bool has_ended_with_error(TDBCONNECTION& connection) {
     if (connection.is_unusable) return true;
     if (const auto before = std::exchange(connection.before_call, std::nullopt))
@@ -446,14 +452,14 @@ bool has_ended_with_error(TDBCONNECTION& connection) {
            begins_anew(connection) || has_driver_rolled_back(connection) || has_server_rolled_back(connection);
 }
 
-// A locale's characters are UTF-8 when two bytes of it are one character.
+// Whether the locale uses UTF-8: then these two bytes are one character.
 bool is_utf8(const char* locale) { return std::setlocale(LC_CTYPE, locale) && std::mblen("\u017D", 2) == 2; }
 
 } // namespace
 
 void Initialize() {
     static constexpr const char* encoding = "C.UTF-8";
-    // LC_ALL has the last word over all others.
+    // LC_ALL overrides all other variables.
     const std::string all = os_services_env::Get("LC_ALL");
     if (!all.empty() && !is_utf8(all.c_str())) os_services_env::Set("LC_ALL", encoding);
     os_services_env::Set("LC_CTYPE", encoding);
@@ -530,8 +536,9 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
     trace_sql(connection, "Close database end");
 }
 
-// A driver that has met the loss of its session, as PostgreSQL's does when it frees a statement, may see no transaction any
-// more, and call the commit a success.
+// Some drivers notice the loss of a session before the commit: PostgreSQL's driver does, when it frees a statement. Such a
+// driver may then see no open transaction, and report the commit as a success. So it is asked first whether the connection is
+// dead.
 bool is_dead(const TDBCONNECTION& connection) {
     if (connection.driver.commit_notices_loss) return false;
     SQLULEN dead = SQL_CD_FALSE; // drivers write 32 bits or 64
@@ -575,7 +582,7 @@ bool Try_Rollback(TDBCONNECTION& connection) { return end_transaction(connection
 void Rollback(TDBCONNECTION& connection) { end_transaction(connection, SQL_ROLLBACK); }
 
 bool has_lost_transaction(TDBCONNECTION& connection) {
-    const bool has_work = connection.has_work; // before the questions
+    const bool has_work = connection.has_work; // read it before the questions below change it
     const bool is_lost = has_ended_with_error(connection);
     if (is_lost && has_work && !connection.auto_commit) connection.is_transaction_void = true;
     return is_lost;
@@ -585,7 +592,7 @@ void note_own_end(TDBCONNECTION& connection) {
     begins_anew(connection);
     if (connection.auto_commit) return;
     connection.has_own_end = true;
-    if (has_driver_rolled_back(connection)) connection.has_work = false; // else it went back to a savepoint
+    if (has_driver_rolled_back(connection)) connection.has_work = false; // otherwise, it was a rollback to a savepoint
 }
 
 bool ending_closes_cursors(const TDBCONNECTION& connection) {

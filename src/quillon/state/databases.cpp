@@ -56,7 +56,7 @@ bool Change_Connect_Id(TCONDETAIL& con, std::int32_t connect_id) {
 }
 
 void Connect_Ending(TCONDETAIL& con) {
-    std::optional<CLOGCONNECT> removed; // goes after the lock has been left
+    std::optional<CLOGCONNECT> removed; // destroyed after the lock has been released
     const synchro::Guard guard(con.database->lock);
     if (con.state.exchange(TCONNECTSTATE::ZOMBIE) == TCONNECTSTATE::ZOMBIE) return;
     const CLOGCONNECT* const registered = con.database->connects.Get(con.connect_id);

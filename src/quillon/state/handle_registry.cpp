@@ -77,7 +77,7 @@ bool insert(const std::shared_ptr<TTRANSDETAIL>& handle) {
         return false;
     }
     note_change(stored->Det.get(), handle);
-    std::swap(*stored, element); // the old one ends after the lock has been left
+    std::swap(*stored, element); // the old one is destroyed after the lock has been released
     return true;
 }
 
@@ -114,7 +114,7 @@ TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle) {
 }
 
 void Trans_Free(const TTRANSDETAIL& handle) {
-    std::optional<CTRANSACTEX> removed; // ends after the lock has been left
+    std::optional<CTRANSACTEX> removed; // destroyed after the lock has been released
     {
         const std::scoped_lock guard(registry().lock);
         const CTRANSACTEX* const stored = registry().handles.Get(handle.id);

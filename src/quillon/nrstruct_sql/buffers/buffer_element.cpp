@@ -78,7 +78,7 @@ void put_text(const BufferElement& element, std::string_view text, const DriverF
 
 std::u16string_view wide_text(const BufferElement& element) {
     const auto* const units = static_cast<const char16_t*>(element.value);
-    // Of a text that was cut, the driver tells the whole length, or that it does not know it.
+    // If the driver has cut the text, the indicator contains the full length, or it says that the length is unknown.
     const bool is_known = *element.indicator >= 0;
     const std::size_t length = is_known ? static_cast<std::size_t>(*element.indicator) / sizeof(SQLWCHAR) : element.room;
     std::u16string_view text(units, std::min(length, element.room));
@@ -101,7 +101,8 @@ std::string_view bytes_of(const BufferElement& element) {
             is_cut(element) ? element.room - 1 : static_cast<std::size_t>(*element.indicator)};
 }
 
-// The room is such that the character which a driver has cut in two lies behind the last one that is read.
+// The buffer is larger than the longest text. So if the driver has cut a character in two, that character is behind the part
+// that is read.
 std::string_view utf8_text(const BufferElement& element) {
     std::string_view text = bytes_of(element);
     std::size_t units = 0;
@@ -120,7 +121,7 @@ bool is_integer(const BufferForm& form) { return form.c_type == SQL_C_SBIGINT ||
 
 bool is_spelled(const BufferElement& element) { return element.form.c_type == SQL_C_CHAR && element.kind != TCOLUMNKIND::TEXT; }
 
-// Without the blanks around it.
+// Returns the text without the blanks around it.
 std::string_view spelling_of(const BufferElement& element) {
     const std::string_view text = bytes_of(element);
     if (is_cut(element) && !text.ends_with("        "))
@@ -129,7 +130,7 @@ std::string_view spelling_of(const BufferElement& element) {
     return first == std::string_view::npos ? std::string_view() : text.substr(first, text.find_last_not_of(' ') + 1 - first);
 }
 
-// As imports and MySQL say "no value".
+// Whether the text is one of the spellings with which imports and MySQL say "no value".
 bool spells_nothing(const BufferElement& element) {
     const std::string_view text = spelling_of(element);
     return text.empty() || (element.has_zero_date && text.starts_with("0000-00-00"));

@@ -18,7 +18,7 @@ const ColumnForm& Form_Of(TCOLUMNKIND kind) {
         {TUNIVALKIND::BO, integer, SQL_INTEGER, 0, 0},
         {TUNIVALKIND::INT, integer, SQL_INTEGER, 0, 0},
         {TUNIVALKIND::RE, real, SQL_DOUBLE, 0, 0},
-        {TUNIVALKIND::TMA, time, SQL_TYPE_TIMESTAMP, 23, 3}, // "2024-01-02 03:04:05.678": with less, milliseconds are lost
+        {TUNIVALKIND::TMA, time, SQL_TYPE_TIMESTAMP, 23, 3}, // "2024-01-02 03:04:05.678": a smaller size loses the milliseconds
         {TUNIVALKIND::TMR, real, SQL_DOUBLE, 0, 0},
         {TUNIVALKIND::TXT, text, SQL_VARCHAR, 0, 0},
         {TUNIVALKIND::INT, integer, SQL_INTEGER, 0, 0},

@@ -27,16 +27,16 @@ constexpr bool is_one_of(SQLSMALLINT type, std::initializer_list<int> types) {
     return std::ranges::find(types, type) != types.end();
 }
 
-// None after a failure.
+// Returns no value after a failure.
 std::optional<SQLSMALLINT> type_of(SQLUSMALLINT column, const Statement& statement, const DriverFacts& driver) {
-    if (driver.describes_by_catalogue) { // these two questions it answers by itself
+    if (driver.describes_by_catalogue) { // the driver answers these two questions without asking the server
         constexpr SQLLEN length_of_date = 10;
         SQLLEN type = SQL_UNKNOWN_TYPE, length = 0;
         if (!SQL_SUCCEEDED(SQLColAttributeW(statement.handle(), column, SQL_DESC_TYPE, nullptr, 0, nullptr, &type)))
             return std::nullopt;
         if (type != SQL_DATETIME) return static_cast<SQLSMALLINT>(type);
         SQLColAttributeW(statement.handle(), column, SQL_DESC_LENGTH, nullptr, 0, nullptr, &length);
-        return length > length_of_date ? SQL_TYPE_TIMESTAMP : SQL_TYPE_DATE; // or a time of day, which is fetched as a date is
+        return length > length_of_date ? SQL_TYPE_TIMESTAMP : SQL_TYPE_DATE; // or a time of day: fetched like a date
     }
     SQLSMALLINT type = SQL_UNKNOWN_TYPE, digits = 0, nullable = 0, length = 0;
     SQLULEN size = 0;
@@ -51,7 +51,7 @@ BufferForm form_for(TCOLUMNKIND kind, const DriverFacts& driver, const Statement
     if (kind == TCOLUMNKIND::TEXT || kind == TCOLUMNKIND::HOBJ_TYPE) return own;
     if (driver.has_loose_types) return utf8_form;
 
-    constexpr SQLSMALLINT last_of_odbc = -99; // what lies below is a type of the driver's own, which it knows best
+    constexpr SQLSMALLINT last_of_odbc = -99; // lower codes are types of the driver itself, which it converts best
     const std::optional<SQLSMALLINT> described = type_of(column, statement, driver);
     if (!described || *described < last_of_odbc) return own;
     const SQLSMALLINT type = *described;
@@ -100,7 +100,7 @@ BufferElement CFETCHDATA::row(std::int32_t number) const {
 
 bool CFETCHDATA::make_room(const Statement& statement) {
     if (kind_ != TCOLUMNKIND::TEXT || column_ == 0) return false;
-    std::size_t needed = 0; // at most a unit for each byte of UTF-8
+    std::size_t needed = 0; // a text has at most one UTF-16 unit for each byte of UTF-8
     for (const SQLLEN size : std::span(memory_.indicators(), count_of(rows_))) {
         if (size == SQL_NULL_DATA) continue;
         needed = std::max(needed, size < 0 ? longest_text_ : static_cast<std::size_t>(size / form_.element_size));
@@ -122,7 +122,8 @@ SQLRETURN CFETCHDATA::bind_as(const BufferForm& form, const Statement& statement
     form_ = form;
     column_ = column;
     if (row_size() != size_before) memory_ = FetchMemory(count_of(rows_), row_size());
-    // Of a bit, a driver may write one byte only. The slots of texts are large and mostly unused, and stay untouched.
+    // For a bit, a driver may write only one byte, so the other bytes must be 0. The memory for texts is not set to 0, because
+    // it is large and mostly unused.
     if (room() == 0) std::fill_n(memory_.values(), count_of(rows_) * row_size(), std::byte{0});
     const SQLRETURN result = SQLBindCol(statement.handle(), column, form_.c_type, memory_.values(),
                                         static_cast<SQLLEN>(row_size()), memory_.indicators());
@@ -147,7 +148,8 @@ SQLRETURN CFETCHDATA::bind_again(const TDBCONNECTION& connection, const Statemen
 
 std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, const Statement& statement,
                                                  const FetchColumn& column) {
-    // Each of the four kinds has two codes for making the buffer; then follow three for each kind, for binding it.
+    // The position codes: first, two for each of the four kinds, around the creation of the buffer. After these, three for each
+    // kind, for the binding.
     const int place = Binding_Place(column.kind);
     const Position before_buffer = column.position + 2 * place;
     const Position after_buffer = before_buffer + 1;

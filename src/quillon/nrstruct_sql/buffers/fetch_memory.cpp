@@ -9,7 +9,7 @@ namespace nrstruct_sql {
 
 namespace {
 
-constexpr std::size_t large = 1 << 20; // what the program gives back to the system at once
+constexpr std::size_t large = 1 << 20; // blocks of this size are returned to the system immediately when they are freed
 constexpr std::size_t most_kept = 256 << 10;
 
 struct Kept {
@@ -41,7 +41,7 @@ FetchMemory::~FetchMemory() {
     if (all <= most_kept) kept.push_back({std::move(memory_), size(), own});
 }
 
-// Up to the last row into which a driver has written.
+// The size of the memory up to the last row into which a driver has written.
 std::size_t FetchMemory::used() const {
     const std::span<const SQLLEN> all(indicators(), rows_);
     const auto last = std::find_if(all.rbegin(), all.rend(), [](SQLLEN each) { return each != SQL_NULL_DATA; });

@@ -70,7 +70,7 @@ private:
         ParameterType type = Parameter_Type_Of(kind);
         if (kind == TCOLUMNKIND::TEXT) type.sql_type = SQL_CHAR;
         const auto parameter = checked::to<SQLUSMALLINT>(input_.first_number + number - 1);
-        const Position first_binding = input_.position + 1; // after the one for preparing the values
+        const Position first_binding = input_.position + 1; // the first code is for preparing the values
         return operation_.step(
                    {.position = Parameter_Position(first_binding, kind), .report = true}, statement_,
                    [&] { return buffer.bind(statement_, kind, parameter, SQL_PARAM_INPUT, type); },

@@ -61,8 +61,8 @@ SQLRETURN DINFO::bind(const Statement& statement, TCOLUMNKIND kind, SQLUSMALLINT
 
 void Value_To_Param_Buffer(TCOLUMNKIND kind, const global::TUNIVALELEM& value, DINFO& buffer, const TDBCONNECTION& connection) {
     buffer.driver_ = connection.driver;
-    // Only for a text that goes in: nobody binds the buffer again for a NULL, and it must not move then. No character has more
-    // units than bytes.
+    // The buffer only grows when a text is stored in it. For a NULL it must not move, because it is not bound again. No
+    // character has more UTF-16 units than UTF-8 bytes.
     const auto* const text = std::get_if<std::string>(&value.payload());
     if (kind == TCOLUMNKIND::TEXT && text && value.status.has(global::TSTATUSBIT::VALID))
         buffer.Alloc_Text_Buffer(text->size());

@@ -11,7 +11,7 @@ namespace nrstruct_sql {
 
 namespace {
 
-// Takes a text piece by piece. What is not there raises the failure.
+// Reads a text piece by piece. Throws if an expected piece is missing.
 class Pieces {
 public:
     Pieces(std::string_view text, std::string_view what) : text_(text), rest_(text), what_(what) {}
@@ -42,7 +42,7 @@ public:
         advance(std::from_chars(rest_.data(), rest_.data() + rest_.size(), real));
         return real;
     }
-    // Of the fraction, if there is one.
+    // Reads the fraction of a second, if there is one.
     SQLUINTEGER nanoseconds() {
         SQLUINTEGER sum = 0;
         if (!take(".")) return sum;
@@ -63,7 +63,7 @@ private:
         rest_.remove_prefix(static_cast<std::size_t>(read.ptr - rest_.data()));
     }
 
-    // The bytes may be anything, and go into the log and to the requester.
+    // Makes the text fit for the log and the requester, because it may contain any bytes.
     std::string shown() const {
         std::string shown(text_);
         for (char& byte : shown) {

@@ -220,7 +220,7 @@ private:
     std::vector<Parameter> parameters_;
     const SqlText text_;
     std::optional<OutputResult> outputs_; // where the driver does not deliver them
-    Statement statement_;                 // behind the buffers, so that it goes first
+    Statement statement_;                 // after the buffers, so that it is destroyed first
 
     std::int32_t row_ = 0;
     std::size_t place_ = 0;

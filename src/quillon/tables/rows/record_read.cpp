@@ -234,7 +234,7 @@ private:
     std::array<SQLUSMALLINT, block_size> row_statuses_ = {};
     std::vector<CFETCHDATA> buffers_; // one for each column of the structure
     Parameters parameters_;
-    Statement statement_; // behind the buffers, so that it goes first
+    Statement statement_; // after the buffers, so that it is destroyed first
 };
 
 } // namespace

@@ -294,7 +294,7 @@ private:
     const SqlText sql_;
     bool has_remark_ = false; // the database has had something to say about a row
     RowParameters parameters_;
-    Statement statement_; // behind the buffers, so that it goes first
+    Statement statement_; // after the buffers, so that it is destroyed first
 };
 
 // --- updating
@@ -437,7 +437,7 @@ private:
     std::int64_t affected_ = 0;
     RowParameters parameters_;
     Parameters key_parameters_;
-    Statement statement_; // behind the buffers, so that it goes first
+    Statement statement_; // after the buffers, so that it is destroyed first
 };
 
 } // namespace
