@@ -287,8 +287,7 @@ void learn_driver(TDBCONNECTION& connection) {
     std::string dbms_name;
     check_set_up(connection, read_text(connection, SQL_DBMS_NAME, dbms_name), "Error in GetSqlDriver");
     connection.kind = kind_of(dbms_name);
-    if (connection.kind == TDATABASEKIND::DB_PGSQL)
-        keep_results_in_driver(connection); // before the calls below, because it changes their results
+    if (connection.kind == TDATABASEKIND::DB_PGSQL) keep_results_in_driver(connection); // it changes the following answers
     read_cursor_attributes(connection);
     read_quote_character(connection);
     connection.driver = facts_of(describe_driver(connection));

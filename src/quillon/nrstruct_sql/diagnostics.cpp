@@ -17,8 +17,8 @@ void send(m::CMESSAGE& message) {
     if (kernel_connection.send) kernel_connection.send(message, mess32::THEADER::default_priority);
 }
 
-// The beginning of a text, cut before a character's first byte. Unlike the cuts of bounded_text.h it takes any bytes: a
-// report never fails.
+// Returns the beginning of a text, without a part of a character at its end. Unlike the functions of bounded_text.h, it accepts
+// any bytes, because a report must never fail.
 BOUNDED_200 beginning_of(std::string_view text) {
     std::size_t length = text.size();
     if (length > BOUNDED_200::Max_Length) {
@@ -53,7 +53,7 @@ bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) 
         if (threadvalue::SQLERROR_ATTRIBUTE == 0) threadvalue::SQLERROR_ATTRIBUTE = 1;
         return false;
     }
-    // A repair has taken the statement away, and the new session knows nothing of its failure.
+    // After a repair, the statement no longer exists, and the new session does not know its error.
     const bool is_gone = statement.opening() != 0 && statement.opening() != connection.opening;
     if (is_gone && !threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty()) return true;
     sql_3x::utils::Diagnostics read =

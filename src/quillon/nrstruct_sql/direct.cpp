@@ -13,7 +13,7 @@ namespace nrstruct_sql {
 
 namespace {
 
-// Executes the text on a new statement and reads how many rows it has changed.
+// Executes the text and reads how many rows it has changed.
 bool execute(const Operation& operation, const Statement& statement, const SqlText& sql, std::int64_t& rows) {
     const auto count_rows = [&](std::int32_t number, SQLRETURN returned) {
         if (number > 1 || returned == SQL_NO_DATA) return true;
@@ -36,7 +36,7 @@ std::optional<std::basic_string<Unit>> get_units(const Statement& statement, SQL
     std::basic_string<Unit> text;
     Unit piece[2000];
     for (;;) {
-        SQLLEN bytes = 0; // of all that is left
+        SQLLEN bytes = 0; // of the part that has not been read yet
         const SQLRETURN result = SQLGetData(statement.handle(), column, type, piece, sizeof piece, &bytes);
         if (!SQL_SUCCEEDED(result) || bytes == SQL_NULL_DATA) return std::nullopt;
         const bool is_last = bytes >= 0 && std::cmp_less(bytes, sizeof piece);
@@ -122,11 +122,11 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::ini
     const SqlText sql(text);
     Parameters parameters;
     Statement statement;                                                 // goes before the values
-    if (connection.rollback_pending) commit_pending_changes(connection); // or it would take this along
+    if (connection.rollback_pending) commit_pending_changes(connection); // otherwise, that rollback would undo this
     if (statement.allocate(connection) != SQL_SUCCESS) return false;
     if (!Bind_Texts(connection, statement, values, parameters)) return false;
     const SQLRETURN result = statement.execute(sql);
-    if (SQL_SUCCEEDED(result) || result == SQL_NO_DATA) return true; // which says that there was no row to change
+    if (SQL_SUCCEEDED(result) || result == SQL_NO_DATA) return true; // no row was changed
     if (connection.driver.rolls_back_unasked && !connection.auto_commit) has_lost_transaction(connection);
     return false;
 }
@@ -139,7 +139,7 @@ std::optional<std::string> Get_Text(const TDBCONNECTION& connection, const State
 
 std::int32_t Replace_Par_Markers(std::string& text) {
     constexpr std::string_view marker = "#PAR#";
-    constexpr std::string_view replacement = "  ?  "; // as long, so that positions in the text keep their meaning
+    constexpr std::string_view replacement = "  ?  "; // the same length, so that positions in the text do not change
     static_assert(marker.size() == replacement.size());
     std::int32_t count = 0;
     for (std::size_t at = 0; (at = text.find(marker, at)) != std::string::npos; at += marker.size()) {

@@ -8,7 +8,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
     using enum TDATABASEKIND;
     const auto is = [&](std::string_view name) { return driver.file_name.find(name) != std::string::npos; };
     const bool sqlite = is("sqlite3odbc"), postgresql = is("psqlodbc"), mariadb = is("maodbc");
-    // MariaDB's driver calls its server by either name.
+    // MariaDB's driver reports either MySQL or MariaDB as the name of its server.
     const bool like_mysql = mariadb || driver.kind == MYSQL;
     return {
         .lacks_wide_calls = sqlite || is("psqlodbca"),
@@ -32,7 +32,8 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .takes_names_for_texts = sqlite,
         .only_goes_forward = driver.kind == MYSQL,
         .schema_is_catalogue = !driver.has_schemas && driver.has_catalogues,
-        .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may descend from MySQL
+        .counts_changed_rows_only =
+            like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown driver may be derived from MySQL's
         .calls_errors_remarks = mariadb,
         .calls_block_connection = like_mysql,
         .describes_by_catalogue = postgresql,

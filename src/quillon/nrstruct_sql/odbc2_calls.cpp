@@ -10,7 +10,7 @@ namespace sql_3x::utils {
 
 namespace {
 
-// Attributes that are numbers travel in the place of a pointer.
+// An attribute that is a number is passed in place of a pointer.
 SQLRETURN set_number(SQLHSTMT statement, SQLINTEGER attribute, SQLULEN value) {
     return SQLSetStmtAttr(statement, attribute, reinterpret_cast<SQLPOINTER>(value), 0);
 }
@@ -73,7 +73,7 @@ Diagnostics Get_Error_Text(SQLHENV environment, SQLHDBC connection, SQLHSTMT sta
     const SQLRETURN result =
         SQLGetDiagRecW(type, handle, 1, state, &native_error, message, static_cast<SQLSMALLINT>(std::size(message)), &length);
     if (!SQL_SUCCEEDED(result)) return {result, "ErrorCode= ??? - Get Error Failure"};
-    // The length is that of the whole message, also of one that was cut.
+    // The length is that of the whole message, even if the message was cut.
     const std::size_t held =
         std::min<std::size_t>(static_cast<std::size_t>(std::max<SQLSMALLINT>(length, 0)), std::size(message));
     return {native_error, "(" + nrstruct_sql::utf8(state, std::size(state)) + ")" + nrstruct_sql::utf8(message, held) +

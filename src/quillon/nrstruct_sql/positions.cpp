@@ -15,7 +15,8 @@ constexpr std::array groups{D_COUNTRECORD,      D_PREPARESELECTSTMT,  D_READPAGE
                             D_EXECDIRECT,       D_EXECPERIODICDELETE, D_EXECPROC,   D_PREPARESQLSTMT,   D_FETCHSQLSTMT,
                             D_BINDSQLSTMT,      D_READBLOB,           D_UPDATEBLOB};
 
-// The codes without a gap: where the last group ends, or 0 when one does not begin where the one before it ended.
+// Checks that the groups of codes have no gaps. Returns the end of the last group, or 0 if a group does not begin where the
+// previous one ends.
 consteval int end_of_codes() {
     int next = 1;
     for (const PositionGroup& group : groups) {

@@ -24,7 +24,7 @@ bool belongs_to_word(char each) {
     return each == '_' || (each >= '0' && each <= '9') || ((each | 0x20) >= 'a' && (each | 0x20) <= 'z');
 }
 
-// Cuts off what may stand before the first word: white space, comments, and the beginning of an escape of ODBC.
+// Removes what can come before the first word: white space, comments, and the beginning of an ODBC escape.
 std::string_view from_first_word(std::string_view sql) {
     for (;;) {
         sql.remove_prefix(std::min(sql.find_first_not_of(" \t\n\v\f\r{?="), sql.size()));
@@ -36,7 +36,7 @@ std::string_view from_first_word(std::string_view sql) {
     }
 }
 
-// In capitals.
+// Returns the first word in capitals.
 std::string first_word(std::string_view sql) {
     std::string word(sql.begin(), std::ranges::find_if_not(sql, belongs_to_word));
     for (char& letter : word) letter = static_cast<char>(letter & ~0x20);
@@ -45,9 +45,9 @@ std::string first_word(std::string_view sql) {
 
 // --- questions with a small answer
 
-using Row = std::array<std::string, 3>; // as many columns as any answer here has
+using Row = std::array<std::string, 3>; // no answer here has more columns
 
-// None without an answer.
+// Returns no value if there is no answer.
 std::optional<std::vector<Row>> ask(TDBCONNECTION& connection, const std::string& question, std::size_t columns) {
     Statement statement;
     if (MyAllocStmt(connection, statement) != SQL_SUCCESS || !SQL_SUCCEEDED(statement.execute(SqlText(question))))
@@ -92,7 +92,8 @@ bool runs_procedure(std::string_view sql) {
     sql = from_first_word(sql);
     const std::string word = first_word(sql);
     const std::size_t length = word.size();
-    if (word == "SET") return first_word(from_first_word(sql.substr(length))) == "STATEMENT"; // which may be for a call
+    if (word == "SET")
+        return first_word(from_first_word(sql.substr(length))) == "STATEMENT"; // the statement after it may be a call
     constexpr std::string_view words[] = {"CALL", "BEGIN", "DECLARE", "IF", "CASE", "LOOP", "REPEAT", "WHILE", "FOR"};
     return std::ranges::find(words, word) != std::end(words) ||
            (length > 0 && from_first_word(sql.substr(length)).starts_with(':'));
@@ -103,11 +104,12 @@ TransactionEnds mark_transaction(TDBCONNECTION& connection) {
     return count_ends(connection).value_or(TransactionEnds{.rollbacks = -1});
 }
 
-// The savepoint goes with its transaction, however that ends. When it has ended more than once, nobody knows the order: a
-// procedure mostly begins what it commits, and one that has begun more was in a transaction of its own when it failed.
+// The savepoint disappears when its transaction ends, whether by a commit or by a rollback. If several transactions have ended,
+// their order is unknown. Usually, a procedure begins each transaction that it commits. If it has begun more than it has
+// committed, it has failed in a transaction of its own, so the earlier work was not lost.
 bool has_lost_marked_work(TDBCONNECTION& connection, const TransactionEnds& before) {
     const bool is_deadlock = threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)");
-    const bool has_switched = is_in_autocommit(connection); // which commits without being counted
+    const bool has_switched = is_in_autocommit(connection); // this commits without being counted
     if (Exec_Direct_Once(connection, "RELEASE SAVEPOINT " + std::string(savepoint))) return false;
     const std::optional<TransactionEnds> now = count_ends(connection);
     if (!now) return true;

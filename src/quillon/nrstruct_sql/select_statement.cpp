@@ -52,7 +52,7 @@ ScrollOptions scroll_options(const TDBCONNECTION& connection, const CursorWish& 
     return {static_cast<SQLUSMALLINT>(is_degraded ? SQL_CONCUR_READ_ONLY : SQL_CONCUR_LOCK), SQL_SCROLL_KEYSET_DRIVEN, 28};
 }
 
-// Executes the statements of a record, those that it has already as well as new ones, and binds its buffers.
+// Executes the statements of a record, whether they are new or taken over from an earlier record, and binds its buffers.
 class Selection {
 public:
     Selection(const SelectRequest& request, TSELECTSTMT& made, bool has_markers, const std::string& count_text,
@@ -67,7 +67,7 @@ public:
     Position failed_stage() const { return stage_; }
 
 private:
-    // A repair takes all statements away, so it leads back to here from anywhere.
+    // A repair frees all statements. So after a repair in any stage, this function is called again.
     Outcome attempt() {
         made_.buffers.clear();
         const bool counts_first = connection_.kind == TDATABASEKIND::MSACCESS;
@@ -75,13 +75,14 @@ private:
         if (outcome == Outcome::done) outcome = stage(7, [&] { return execute(made_.select, select_text_, false); });
         if (outcome == Outcome::done && !counts_first) {
             made_.total_rows = driver_row_count();
-            // Some drivers don't know it, and some of those say 0.
+            // Some drivers do not know the number of rows, and some of these return 0.
             if (made_.total_rows <= 0) outcome = stage(13, [&] { return count(); });
         }
         return outcome == Outcome::done ? bind_columns() : outcome;
     }
 
-    // Each stage has four codes: before and after it, and before and after cleaning up when it has failed.
+    // Each stage has four position codes: before and after the stage, and before and after the clean-up when the stage has
+    // failed.
     template <class Work>
     Outcome stage(int first, Work&& work) {
         stage_ = connection_.position = D_PREPARESELECTSTMT(first);
@@ -112,11 +113,13 @@ private:
         return outcome;
     }
 
-    // A cursor that edits needs the room for any new value.
+    // If a page can be fetched again, its buffers can grow later. This is not possible for a cursor that edits rows, because
+    // its buffers must have room for any new value.
     bool can_fetch_again() const { return made_.next_page == 0 && connection_.driver.cannot_edit_by_cursor; }
 
-    // No page cuts a text that a table read would give whole. Of columns that are no texts the catalogue tells the size of
-    // their values, and of a PostgreSQL text without a limit just some number. SQLite has no limits, and fills all the room.
+    // A page must show at least as much of a text as a table read. The size from the catalogue is only used if it limits a
+    // text: for other types it is the size of the value, and for an unlimited PostgreSQL text an arbitrary number. SQLite has
+    // no limits, and its driver fills the whole buffer.
     std::int32_t longest_text(const TCOLUMNDESCRIPT& description) const {
         const bool has_limit =
             is_any_text_type(description.sql_type) && (can_fetch_again() || !connection_.driver.has_loose_types);
@@ -155,8 +158,8 @@ private:
 
     // --- one statement
 
-    // A driver may refuse a cursor that locks. It shows that only when the statement is executed, so a SELECT that fails then
-    // gets a second try with less; only what that says is reported.
+    // A driver may refuse a cursor that locks rows, but only reports this when the statement is executed. So if a SELECT fails,
+    // it is tried once more with a simpler cursor. Only an error of the second attempt is reported.
     Outcome execute(WithParameters& statement, const SqlText& sql, bool is_count) {
         trace_sql(connection_, [&] {
             const auto flag = [](bool on) { return std::string(on ? "TRUE" : "FALSE"); };
@@ -179,7 +182,7 @@ private:
         return outcome == Outcome::done ? execute_ready(statement.statement, sql.text(), false) : outcome;
     }
 
-    // Prepares the statement, or closes the result of one that is prepared, and binds the values.
+    // Prepares the statement. If it is prepared already, only closes its last result. Then binds the values.
     Outcome make_ready(WithParameters& statement, const SqlText& sql, const std::optional<ScrollOptions>& options) {
         const Outcome outcome = statement.statement ? close(statement.statement) : prepare(statement, sql, options);
         if (outcome != Outcome::done || !binds_values_) return outcome;
@@ -201,7 +204,7 @@ private:
             [] { return std::string("[PrepareSelectStmt] SQLCloseCursor error"); });
     }
 
-    // A statement that has a handle afterwards is prepared.
+    // Prepares a new statement. After a failure, the statement has no handle.
     Outcome prepare(WithParameters& made, const SqlText& sql, const std::optional<ScrollOptions>& options) {
         Statement& statement = made.statement;
         made.parameters.clear();
@@ -236,7 +239,8 @@ private:
             {.position = D_PREPARESELECTSTMT(40), .accept = Accept::with_info, .repair = true}, statement,
             [&] { return SQLExecute(statement.handle()); }, [&] { return "[PrepareSelectStmt] SQLExecute: " + text; });
         if (context) context->Quiet = was_quiet;
-        // A client's transaction is void when it loses the result of one of its page connections.
+        // If a client's transaction loses the result of a page connection, it must count as lost. Therefore, this result counts
+        // as work.
         if (outcome == Outcome::done && !connection_.auto_commit) connection_.has_work = true;
         return outcome;
     }
@@ -256,7 +260,8 @@ bool can_be_reused(const TSELECTSTMT& previous, const TSELECTSTMT& wanted, const
            previous.text == wanted.text && previous.rowset_size == wanted.rowset_size && previous.cursor == wanted.cursor;
 }
 
-// The driver must forget the buffers of the record that has failed.
+// Returns a statement to the previous record after a failure. The driver must no longer use the buffers of the record that has
+// failed.
 void give_back(WithParameters& from, WithParameters& to) {
     if (!from.statement) return;
     const SQLHSTMT handle = from.statement.handle();
@@ -322,7 +327,7 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
 
 void FreeSelectStmt(TDBCONNECTION& connection, std::unique_ptr<TSELECTSTMT> record) {
     if (!record) return;
-    // Drivers keep a result in small pieces, which would stay with this thread.
+    // Drivers store a result in many small blocks. After they are freed, this thread would keep their memory.
     const bool was_large = record->total_rows > 10'000;
     record.reset();
     end_reading(connection);

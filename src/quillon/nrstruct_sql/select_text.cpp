@@ -23,7 +23,7 @@ std::string Select_Text(const TDBCONNECTION& connection, std::string_view table,
         if (!columns.empty()) columns += ",";
         columns += QuoteIdentifier(connection, structure[place].column_name);
     }
-    // A comment at the end of the condition must not swallow the order.
+    // Begin a new line if the condition contains a comment. Otherwise, ORDER BY could become a part of it.
     const char* const order_by = condition.find("--") == std::string_view::npos ? " ORDER BY " : "\n ORDER BY ";
     return "SELECT " + columns + " FROM " + std::string(table) + clause(" WHERE ", condition) + clause(order_by, order);
 }

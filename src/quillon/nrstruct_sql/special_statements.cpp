@@ -12,21 +12,21 @@ constexpr std::size_t none = std::string_view::npos;
 bool is_letter(char each) { return each == '_' || (each & 0x80) != 0 || ((each | 0x20) >= 'a' && (each | 0x20) <= 'z'); }
 bool is_letter_or_digit(char each) { return is_letter(each) || (each >= '0' && each <= '9'); }
 
-// `word` is in upper case, and a letter differs from its small form in one bit.
+// Compares a token with a word in upper case. A letter differs from its lower-case form in only one bit.
 bool is(std::string_view token, std::string_view word) {
     return std::ranges::equal(token, word, [](char any, char upper) { return (any & ~0x20) == upper; });
 }
 
-// Cuts a text into words, quotations and single characters. Whatever is not closed reaches to the end.
+// Splits a text into words, quoted texts and single characters. A quoted text without an end continues to the end of the text.
 class Tokens {
 public:
     Tokens(std::string_view text, bool backslash_escapes) : rest_(text), always_escapes_(backslash_escapes) {}
 
-    // Empty at the end.
+    // Returns the next token; empty at the end of the text.
     std::string_view next() {
         while (const std::size_t length = gap()) take(length);
         if (rest_.empty()) return {};
-        if (rest_[0] == '\'') return take(quoted_text()); // behind another one it goes on with that, and with its escapes
+        if (rest_[0] == '\'') return take(quoted_text()); // after another quoted text, this continues it, with the same escapes
         escapes_ = false;
         if (rest_[0] == '"') return take(behind("\"", 1));
         if (rest_[0] == '$') return take(dollar_quoted());
@@ -73,7 +73,7 @@ private:
         return at + 1;
     }
 
-    // $tag$ ... $tag$; else the "$" alone.
+    // The length of $tag$ ... $tag$, or 1 if this is a "$" alone.
     std::size_t dollar_quoted() const {
         const std::size_t end = rest_.size() > 1 && is_letter(rest_[1]) ? end_of(is_letter_or_digit, 1) : 1;
         return rest_.substr(end).starts_with('$') ? behind(rest_.substr(0, end + 1), end + 1) : 1;
@@ -88,7 +88,7 @@ bool has_client_copy(Tokens tokens) {
     std::string_view first, previous; // of the statement
     std::ptrdiff_t depth = 0;
     for (std::string_view token; !(token = tokens.next()).empty();) {
-        if (token == "{") tokens.next(); // the driver takes an escape of ODBC away, with its key word
+        if (token == "{") tokens.next(); // the driver removes an ODBC escape with its keyword
         if (token == "{" || token == "}") continue;
         if (first.empty()) first = token;
         if (token == "(") ++depth;
@@ -104,7 +104,7 @@ bool has_client_copy(Tokens tokens) {
 
 } // namespace
 
-// What a backslash does in a plain quoted text is a setting of the session.
+// A setting of the session decides whether a backslash is an escape in a plain quoted text. So both possibilities are checked.
 bool copies_through_client(std::string_view sql) {
     return has_client_copy({sql, false}) || (sql.find('\\') != none && has_client_copy({sql, true}));
 }

@@ -16,7 +16,8 @@ namespace nrstruct_sql {
 
 namespace {
 
-// One statement on rows, without "$1". Other texts may fare otherwise when they are not prepared.
+// Whether the text is a single statement on rows, without "$1". Other texts can give a different result if they are not
+// prepared.
 bool is_plain(std::string_view text) {
     std::string beginning(text.substr(std::min(text.find_first_not_of(" \t\r\n("), text.size()), 6));
     for (char& letter : beginning) letter = static_cast<char>(letter & ~0x20); // capitals
@@ -25,8 +26,8 @@ bool is_plain(std::string_view text) {
            text.find('$') == std::string_view::npos && !auxutil::May_Have_Second_Statement(text);
 }
 
-// The driver sends its savepoint and a text that is not prepared as one, and the server executes neither when it cannot parse
-// them.
+// If a text is not prepared, the driver sends its savepoint and the text together. If the server cannot parse them, it executes
+// neither, and the transaction's earlier work is lost.
 bool syntax_error_loses_work(const TDBCONNECTION& connection) {
     return connection.driver.syntax_error_rolls_back && !connection.auto_commit;
 }
@@ -59,7 +60,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
 
 SQLRETURN Statement::allocate(TDBCONNECTION& connection) {
     free();
-    connection.statements.reserve(connection.statements.size() + 1); // so that nothing can fail while the handle has no owner
+    connection.statements.reserve(connection.statements.size() + 1); // so that nothing can throw before the handle has an owner
     const SQLRETURN result = SQLAllocHandle(SQL_HANDLE_STMT, connection.handle, &handle_);
     if (!SQL_SUCCEEDED(result)) {
         handle_ = nullptr;
@@ -75,7 +76,7 @@ void Statement::free() {
     if (!handle_) return;
     kept_.reset();
     hidden_error_.reset();
-    SQLFreeStmt(handle_, SQL_CLOSE); // PostgreSQL's driver loses memory when a failed execution stays open
+    SQLFreeStmt(handle_, SQL_CLOSE); // without this, PostgreSQL's driver leaks memory after a failed execution
     SQLFreeHandle(SQL_HANDLE_STMT, handle_);
     handle_ = nullptr;
     std::erase(std::exchange(connection_, nullptr)->statements, this);
@@ -99,7 +100,8 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
     if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
-    // Blanks make up for the room that the driver lacks then, and keep it from passing over the NUL.
+    // For some texts, the driver's buffer is too small, and it then reads past the final NUL. Blanks at the end of the text
+    // prevent this.
     return wide(handle_, WideText(sql.text_ + std::string(missing, ' ')).data(), SQL_NTS);
 }
 
@@ -108,7 +110,7 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
     if (executions == Executions::any || !handle_ || !connection_->driver.prepare_checks_nothing || !is_plain(sql.text_))
         return prepare(sql);
     if (syntax_error_loses_work(*connection_)) return prepare(sql);
-    if (is_dead(*connection_)) return prepare(sql); // which fails, and only that is repaired
+    if (is_dead(*connection_)) return prepare(sql); // this fails, and only a failure here is repaired
     kept_ = sql;
     return SQL_SUCCESS;
 }
@@ -131,19 +133,21 @@ SQLRETURN Statement::execute() const {
     if (!kept_) return note_work(SQLExecute(handle_));
     const SQLRETURN result = execute(*kept_);
     if (result != SQL_ERROR || !has_failed_unprepared()) return result;
-    // Nothing has been executed. The driver has other words for a wrong text that was prepared, and scripts know those.
+    // Nothing has been executed. Prepare the text now, because the driver reports an invalid text with another error message
+    // when it was prepared, and scripts know that message.
     SQLFreeStmt(handle_, SQL_CLOSE);
     const SQLRETURN prepared = prepare(*kept_);
     return SQL_SUCCEEDED(prepared) ? note_work(SQLExecute(handle_)) : prepared;
 }
 
-// Whether the kept text has failed for what is wrong with itself, and not in its execution: the server does not even describe
-// it. It is not asked after an interruption, nor where a function has raised the failure and could run again.
+// Whether the execution has failed because the text itself is invalid. In that case, the server cannot describe the text
+// either. The server is not asked after an interruption. It is not asked either if a function has raised the error, because the
+// function could run again.
 bool Statement::has_failed_unprepared() const {
     const std::string state = state_of(*this);
     const bool is_the_drivers_own = state.starts_with("07") || state.starts_with("HY");
     if (is_the_drivers_own || state.starts_with("P0") || was_interrupted()) return false;
-    const SqlText hidden("/**/" + kept_->text_); // a driver that is set to parse would describe a SELECT by itself
+    const SqlText hidden("/**/" + kept_->text_); // with some settings, the driver describes a SELECT itself
     Statement trial;
     SQLSMALLINT columns = 0;
     return MyAllocStmt(*connection_, trial) == SQL_SUCCESS && SQL_SUCCEEDED(trial.prepare(hidden)) &&
@@ -152,7 +156,7 @@ bool Statement::has_failed_unprepared() const {
 
 bool Statement::was_interrupted() const {
     if (!handle_) return false;
-    // Connection, deadlock, resources, no lock in time, time-out or operator, system.
+    // The states mean: connection lost, deadlock, no resources, lock timeout, ended by a timeout or an operator, system error.
     constexpr std::string_view states[] = {"08", "40", "53", "55P03", "57", "58"};
     const std::string state = state_of(*this);
     return std::ranges::any_of(states, [&](std::string_view each) { return state.starts_with(each); }) || is_dead(*connection_);
@@ -192,7 +196,8 @@ SQLRETURN MyAllocStmt(TDBCONNECTION& connection, Statement& statement) {
 
 // --- the steps of an operation
 
-// Such a driver passes on none of the server's warnings, and its own remarks have no number.
+// Such a driver does not pass on the server's warnings, and its own remarks have no number. So a remark with a number of the
+// server is an error.
 bool Operation::is_remark_an_error(const Statement& statement) const {
     constexpr std::int32_t first_of_server = 1000;
     return connection.driver.calls_errors_remarks && statement &&
@@ -201,8 +206,8 @@ bool Operation::is_remark_an_error(const Statement& statement) const {
 
 Outcome Operation::after_failure(const Step& rules, const Statement& statement) const {
     if (connection.driver.gets_out_of_step) {
-        // No memory, a packet too large or malformed, other columns than prepared: the driver stops in the middle of the
-        // answer.
+        // These errors mean: no memory, packet too large, malformed packet, other columns than prepared. After them, the driver
+        // stops reading in the middle of the answer.
         constexpr std::int32_t numbers[] = {2008, 2020, 2027, 2057};
         const std::int32_t number =
             sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle()).code;
@@ -235,7 +240,7 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
         },
         [&] { return execution.error_text(""); });
     if (outcome == Outcome::failed) return false;
-    if (execution.put_data) connection.has_work = true; // the data have ended the execution
+    if (execution.put_data) connection.has_work = true; // the execution has ended with the data
     std::int32_t number = 0;
     bool has_columns = false;
     do {
@@ -247,16 +252,16 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     } while (outcome == Outcome::done);
     if (outcome == Outcome::failed) return false;
     SQLFreeStmt(statement.handle(), SQL_CLOSE);
-    // A procedure that has succeeded ends with a result without columns.
+    // If a procedure has succeeded, its last result has no columns.
     if (has_columns && connection.driver.hides_later_errors) {
         connection.last_error = execution.error_text(" (SQLMoreResults)");
         statement.set_hidden_error(error_of_session(connection));
         return false;
     }
-    // It may have succeeded because it has caught the error that has taken the earlier work back.
+    // A procedure can succeed although an error has rolled back the earlier work: it may have caught that error.
     if (connection.before_call && !execution.is_one_of_many) has_lost_transaction(connection);
     return true;
-} catch (...) { // the caller cannot take a result, and nobody will read the others
+} catch (...) { // the caller cannot use a result, and nobody will read the other ones
     if (connection.before_call) {
         SQLFreeStmt(statement.handle(), SQL_CLOSE);
         has_lost_transaction(connection);
@@ -312,8 +317,8 @@ SQLRETURN Fetch_Integer(const TDBCONNECTION& connection, const Statement& statem
     }
     if (result == SQL_SUCCESS) result = SQLFetch(statement.handle());
     if (result == SQL_SUCCESS && indicator != SQL_NULL_DATA) value = is_wide ? wide : narrow;
-    // The driver must not keep these addresses. After a failure the call would take the diagnostics away; then the caller frees
-    // the statement.
+    // The driver must not keep these addresses. After a failure, this call would delete the error message; the caller then
+    // frees the statement.
     if (result == SQL_SUCCESS) SQLFreeStmt(statement.handle(), SQL_UNBIND);
     return result;
 }
@@ -331,7 +336,7 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
     const Position before_preparation = before_allocation + 2;
     const Outcome outcome = repeat_after_repair([&] {
         Outcome step = operation.allocate(statement, preparation.operation, before_allocation);
-        if (step == Outcome::done && preparation.max_rows > 0) { // a driver that refuses only takes longer
+        if (step == Outcome::done && preparation.max_rows > 0) { // if a driver refuses this, the query only takes longer
             SQLSetStmtAttr(statement.handle(), SQL_ATTR_MAX_ROWS, reinterpret_cast<SQLPOINTER>(SQLLEN{preparation.max_rows}),
                            0);
         }

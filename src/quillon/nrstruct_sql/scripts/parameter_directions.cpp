@@ -14,7 +14,7 @@ struct Word {
 };
 constexpr Word words[] = {{"in ", TDIRECTION::INPUT}, {"out ", TDIRECTION::OUTPUT}, {"inout ", TDIRECTION::INPUT_OUTPUT}};
 
-// Takes the direction word off the end of a text.
+// Removes the direction word from the end of a text, and returns its direction.
 TDIRECTION take_direction(std::string& text) {
     for (const Word& word : words) {
         if (text.size() <= word.text.size() || !text.ends_with(word.text)) continue;

@@ -33,7 +33,7 @@ SQLSMALLINT odbc_direction(TDIRECTION direction) {
     }
 }
 
-// What lies in a buffer, to see whether an execution has changed it; none for NULL.
+// Returns the content of a buffer; no value for NULL. With it, the caller checks whether an execution has changed the buffer.
 std::optional<std::string> content_of(const BufferElement& element) {
     if (element.is_null()) return std::nullopt;
     if (element.kind == TCOLUMNKIND::TEXT) return element.text();
@@ -43,7 +43,7 @@ std::optional<std::string> content_of(const BufferElement& element) {
 
 struct Parameter {
     TDIRECTION direction = TDIRECTION::INPUT_OUTPUT;
-    TCOLUMNKIND kind = TCOLUMNKIND::HOBJ_TYPE; // of its first value of a kind that columns have
+    TCOLUMNKIND kind = TCOLUMNKIND::HOBJ_TYPE; // of its first value with a kind that a column can have
     DINFO buffer;
     std::optional<std::string> content; // of an output, before the execution
 };
@@ -60,7 +60,7 @@ std::vector<Parameter> parameters_for(const global::TUNIVAL& values) {
     return parameters;
 }
 
-// The text for the driver, without the direction words.
+// Returns the text for the driver, without the direction words.
 std::string parse(std::string_view text, std::vector<Parameter>& parameters) {
     std::string prepared(text);
     std::vector<TDIRECTION> directions(parameters.size(), TDIRECTION::INPUT_OUTPUT);
@@ -94,7 +94,7 @@ public:
             [&] { return "[ExecProc] SqlPrepare: " + shown_text_; });
     }
 
-    // After a failure, which is reported, the statement is gone and what it did is taken back.
+    // Executes the call for each row. A failure is reported; then the statement is freed and its changes are rolled back.
     bool execute_rows() try {
         const std::int32_t rows = global::Rec_Rows(values_);
         for (row_ = 1; row_ <= rows; ++row_) {
@@ -103,7 +103,7 @@ public:
             return false;
         }
         return true;
-    } catch (const std::exception& failure) { // a value that the database or the system cannot hold, or no memory
+    } catch (const std::exception& failure) { // the database or the system cannot store a value, or there is no memory
         const std::string parameter = place_ < parameters_.size() ? ", parameter" + number::image(place_ + 1) : "";
         refuse(connection_, "[ExecProc] row" + number::image(row_) + parameter + ": " + failure.what(), operation_.caller);
         statement_.free();
@@ -130,7 +130,7 @@ private:
         return true;
     }
 
-    // Puts the row's value into the parameter's buffer, which stays bound from row to row.
+    // Writes the row's value into the parameter's buffer. The buffer stays bound for the next rows.
     bool put_value() {
         Parameter& parameter = parameters_[place_];
         const TUNIVALELEM& value = values_.record().elements.Constant_Element(element_index());
@@ -176,7 +176,8 @@ private:
         return true;
     }
 
-    // No answer can carry it, and after the commit it would be too late to fail.
+    // Replaces a value of a kind that an answer cannot contain. Sending the answer would fail after the commit, which is too
+    // late.
     void replace_foreign_cell(nrcalendar::TTIME time) {
         global::TARR& elements = values_.record().elements;
         if (Column_Kind_Of(elements.Constant_Element(element_index()).kind()) != TCOLUMNKIND::HOBJ_TYPE) return;
@@ -184,7 +185,7 @@ private:
         elements.Set_Element(element_index(), Param_Buffer_To_Value(parameters_[place_].kind, null, time, connection_));
     }
 
-    // Puts the output into the record, if the execution has changed it.
+    // Copies an output into the record if the execution has changed it.
     void take_output(nrcalendar::TTIME time) {
         Parameter& parameter = parameters_[place_];
         const bool has_changed = content_of(parameter.buffer.element(parameter.kind)) != parameter.content;
@@ -219,7 +220,7 @@ private:
     global::TUNIVAL& values_;
     std::vector<Parameter> parameters_;
     const SqlText text_;
-    std::optional<OutputResult> outputs_; // where the driver does not deliver them
+    std::optional<OutputResult> outputs_; // only for drivers that do not write outputs into the buffers
     Statement statement_;                 // after the buffers, so that it is destroyed first
 
     std::int32_t row_ = 0;

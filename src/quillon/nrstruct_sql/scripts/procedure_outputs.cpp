@@ -13,7 +13,7 @@ using procparameters::TDIRECTION;
 
 namespace {
 
-// Of the markers that have none of these directions.
+// Returns the positions of the markers that have neither of these directions.
 std::vector<std::size_t> places_without(std::string text, std::size_t count, TDIRECTION one, TDIRECTION other) {
     std::vector<TDIRECTION> directions(count, TDIRECTION::INPUT);
     procparameters::Parse(U'?', text, directions);
@@ -24,7 +24,7 @@ std::vector<std::size_t> places_without(std::string text, std::size_t count, TDI
     return places;
 }
 
-// Of the current result; empty when it has none, or no columns.
+// Returns the table name of the current result. Empty if the result has no columns or no table name.
 std::string table_name(const Statement& statement) {
     SQLWCHAR name[256] = {};
     SQLSMALLINT bytes = 0;
@@ -70,7 +70,7 @@ SQLRETURN OutputResult::look_at(const TDBCONNECTION& connection, const Statement
         if (!SQL_SUCCEEDED(result)) return result;
     }
     result = SQLFetch(statement.handle());
-    if (result == SQL_NO_DATA) count_ = 0; // of a table with the procedure's name
+    if (result == SQL_NO_DATA) count_ = 0; // this was the result of a table with the same name as the procedure
     return result == SQL_ERROR ? result : SQLFreeStmt(statement.handle(), SQL_UNBIND);
 }
 

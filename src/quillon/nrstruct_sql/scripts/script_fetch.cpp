@@ -33,14 +33,14 @@ public:
 
     std::int32_t count() const { return count_; }
 
-    // Takes rows until there are so many, or no more. Raises a failure for a value that the system cannot hold.
+    // Reads rows until there are `wanted` rows, or no more. Throws if a value cannot be stored.
     Outcome read(std::int32_t wanted) {
         Outcome outcome = Outcome::done;
         while (count_ < wanted && (outcome = find_row(D_FETCHSQLSTMT(1))) == Outcome::done) take_rows(wanted - count_);
         return outcome;
     }
 
-    // Whether a row is left: `no_data` when none is.
+    // Returns `done` if there is another row, and `no_data` if there is none.
     Outcome find_row(Position position) {
         if (script_.taken) return script_.taken->empty() ? Outcome::no_data : Outcome::done;
         return script_.next_row <= script_.rows_in_rowset ? Outcome::done : read_rowset(position);
@@ -49,7 +49,7 @@ public:
     global::TUNIVAL record() && {
         const auto columns = static_cast<std::int32_t>(script_.buffers.size());
         global::TUNIVAL record = empty_record(time_);
-        elements_.Resize(count_ * columns); // without those that a failure has left unread
+        elements_.Resize(count_ * columns); // without the values of an incomplete last row
         if (elements_.Length() > 0) {
             global::Rec_Reset(record, columns);
             record.record().elements = std::move(elements_);
@@ -69,7 +69,7 @@ private:
             [] { return std::string("[FetchSqlStmt] SQLFetch"); });
     }
 
-    // Takes rows of the current rowset, as many as it has.
+    // Takes the remaining rows of the current rowset, but not more than `most`.
     void take_rows(std::int32_t most) {
         if (script_.taken) return take_kept_row();
         const auto rows = std::min(static_cast<std::size_t>(most), script_.rows_in_rowset - script_.next_row + 1);
@@ -89,7 +89,7 @@ private:
         ++count_;
     }
 
-    // For all rows that are wanted, as far as that is no waste: growing costs more than reading.
+    // Reserves memory for all wanted rows, up to a limit. Growing step by step takes longer than reading the rows.
     void make_room(std::size_t wanted, std::size_t found) {
         constexpr std::size_t waste = 250'000;
         const std::size_t columns = script_.buffers.size();
@@ -128,15 +128,15 @@ void trace_rows(const TDBCONNECTION& connection, const global::TUNIVAL& rows) {
     }
 }
 
-// For whom and on what a fetch works.
+// The parameters of a fetch.
 struct Request {
     const Operation& operation;
     std::string_view operation_text;
     std::int32_t wanted;
-    bool is_cut; // by the limit
+    bool is_cut; // the limit is lower than the requested number
 };
 
-// False after a failure, which is reported.
+// Returns false after a failure, which is reported.
 bool read_rows(const Request& request, Reader& reader, const Statement& statement, bool& has_more) try {
     Outcome outcome = reader.read(request.wanted);
     if (outcome == Outcome::done && request.is_cut) {
@@ -157,7 +157,7 @@ bool read_rows(const Request& request, Reader& reader, const Statement& statemen
     return false;
 }
 
-// After a failure: nothing behind the gap is read.
+// Ends the result after a failure, because the next rows must not be read without the missing ones.
 void end_result(const Operation& operation, std::unique_ptr<TSCRIPTSTMT>& script) {
     if (IsConnectionBroken(operation.connection)) {
         script.reset();

@@ -17,7 +17,7 @@ namespace nrstruct_sql {
 
 namespace {
 
-// The end of a transaction that would close the cursor of a result waits until the result has been read.
+// Commits an execution. If the commit would close the cursor of its result, it waits until the result has been read.
 bool commit_execution(TDBCONNECTION& connection, const TSCRIPTSTMT& script) {
     if (!connection.auto_commit || !script.has_result || script.taken || !ending_closes_cursors(connection))
         return commit_changes(connection);
@@ -25,7 +25,8 @@ bool commit_execution(TDBCONNECTION& connection, const TSCRIPTSTMT& script) {
     return true;
 }
 
-// One execution of the statement. The driver's failures are left to the caller; what is refused here is a range error.
+// One execution of the statement. The caller reports the driver's errors. If this class itself refuses something, it throws a
+// RANGE_ERROR.
 class Execution {
 public:
     Execution(const Operation& operation, TSCRIPTSTMT& script, std::string_view operation_name, std::string shown_text)
@@ -35,7 +36,7 @@ public:
     bool run(Position position) {
         script_.taken.reset();
         begin_reading(connection_);
-        // Only what is not known to be a query can be a call.
+        // A text that is certainly a query cannot be a procedure call.
         if (connection_.driver.calls_block_connection && !script_.is_query) {
             return operation_.execute_whole(
                 statement_,
@@ -47,7 +48,7 @@ public:
             {.position = position, .accept = Accept::no_data}, statement_, [&] { return statement_.execute(); },
             [&] { return error_text(); });
         if (outcome == Outcome::failed || !bind_columns()) return false;
-        // A change with RETURNING that has hit no row: the driver manager would refuse to fetch from its empty result.
+        // A statement with RETURNING has changed no row. The driver manager would refuse to fetch from its empty result.
         if (outcome == Outcome::no_data && script_.has_result) script_.taken.emplace();
         return true;
     }
@@ -71,7 +72,7 @@ private:
 
     Outcome bind_column(std::size_t place) {
         const auto number = static_cast<SQLUSMALLINT>(place + 1);
-        if (place < script_.buffers.size()) { // by an earlier execution
+        if (place < script_.buffers.size()) { // an earlier execution has made the buffer
             return operation_.step(
                 {}, statement_, [&] { return script_.buffers[place].bind_again(connection_, statement_, number); },
                 [&] { return label() + "SqlBindCol #" + number::image(number); });
@@ -88,7 +89,8 @@ private:
         return outcome;
     }
 
-    // Others use the connection, too, and the commit cannot come before the last result: so nothing waits for the script.
+    // Reads all rows of the result now. Other clients use the connection, too, and a commit is not possible before the last
+    // result has been read. So the result cannot wait for the script.
     bool take_rows() {
         if (!script_.has_result) return true;
         script_.taken.emplace();
@@ -117,7 +119,7 @@ private:
     const std::string shown_text_;
 };
 
-// `no_data` for a text that only reads but has no result.
+// Returns `no_data` if the text may only read, but has no result.
 Outcome prepare(const Operation& operation, Statement& statement, const ScriptText& script, const SqlText& sql) {
     const auto step = [&](Step rules, const char* name, auto&& call) {
         return operation.step(rules, statement, call,
@@ -144,7 +146,7 @@ Outcome prepare(const Operation& operation, Statement& statement, const ScriptTe
     return outcome;
 }
 
-// A failure is reported.
+// Returns false after a failure, which is reported.
 bool execute_bound(const Operation& operation, TSCRIPTSTMT& script) try {
     if (Execution(operation, script, "BindSqlStmt", {}).run(D_BINDSQLSTMT(10))) return true;
     Handle_Stmt_Error(operation.connection, script.statement, operation.caller);
@@ -154,7 +156,7 @@ bool execute_bound(const Operation& operation, TSCRIPTSTMT& script) try {
     return false;
 }
 
-// After a failure: the next binding begins afresh, and the driver must not keep the addresses.
+// Called after a failure. The next binding starts with new buffers, and the driver must not keep the addresses of the old ones.
 void drop_buffers(TSCRIPTSTMT& script) {
     if (script.statement) {
         SQLFreeStmt(script.statement.handle(), SQL_CLOSE);
@@ -228,7 +230,7 @@ bool BindSqlStmt(TSCRIPTSTMT* script, const global::TUNIVAL& parameters, TDBCONN
         script->is_executed = commit_execution(connection, *script);
         if (!script->is_executed) drop_buffers(*script);
     } else {
-        drop_buffers(*script); // before the rollback, which a result that is left would stop
+        drop_buffers(*script); // do this first: an open result would prevent the rollback
         if (is_bound) undo_changes(connection);
     }
     return script->is_executed;
