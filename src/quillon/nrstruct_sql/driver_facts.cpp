@@ -32,8 +32,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .takes_names_for_texts = sqlite,
         .only_goes_forward = driver.kind == MYSQL,
         .schema_is_catalogue = !driver.has_schemas && driver.has_catalogues,
-        .counts_changed_rows_only =
-            like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown driver may be derived from MySQL's
+        .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may behave like MySQL's
         .calls_errors_remarks = mariadb,
         .calls_block_connection = like_mysql,
         .describes_by_catalogue = postgresql,

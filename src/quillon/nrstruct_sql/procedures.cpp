@@ -92,8 +92,7 @@ bool runs_procedure(std::string_view sql) {
     sql = from_first_word(sql);
     const std::string word = first_word(sql);
     const std::size_t length = word.size();
-    if (word == "SET")
-        return first_word(from_first_word(sql.substr(length))) == "STATEMENT"; // the statement after it may be a call
+    if (word == "SET") return first_word(from_first_word(sql.substr(length))) == "STATEMENT"; // it may contain a call
     constexpr std::string_view words[] = {"CALL", "BEGIN", "DECLARE", "IF", "CASE", "LOOP", "REPEAT", "WHILE", "FOR"};
     return std::ranges::find(words, word) != std::end(words) ||
            (length > 0 && from_first_word(sql.substr(length)).starts_with(':'));

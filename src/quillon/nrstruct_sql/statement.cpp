@@ -100,8 +100,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
     if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
-    // For some texts, the driver's buffer is too small, and it then reads past the final NUL. Blanks at the end of the text
-    // prevent this.
+    // The driver counts some characters twice, so it would read beyond the end of the text. The blanks at the end prevent this.
     return wide(handle_, WideText(sql.text_ + std::string(missing, ' ')).data(), SQL_NTS);
 }
 

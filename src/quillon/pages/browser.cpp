@@ -14,8 +14,8 @@ using namespace nrstruct_sql;
 
 namespace {
 
-// A driver may turn a cursor into one that only reads when it sees the SELECT: that of a view, for example. And with some, the
-// rows behind a deleted one would move up and get other numbers.
+// A driver may make a cursor read-only because of its SELECT, for example if this reads from a view. And with some drivers, the
+// rows after a deleted row would get other numbers.
 bool can_edit(const TDBCONNECTION& connection, const TSELECTSTMT& select) {
     if (connection.driver.cannot_edit_by_cursor) return false;
     SQLUINTEGER attributes = 0;
@@ -26,12 +26,12 @@ bool can_edit(const TDBCONNECTION& connection, const TSELECTSTMT& select) {
     return concurrency != SQL_CONCUR_READ_ONLY;
 }
 
-// False after a failure, which is reported.
+// Returns false after a failure, which is reported.
 bool execute(Worker& worker, const TPAGESELECT& wanted, TBROWSERSTATE& state) {
     const TPAGEQUERY& query = wanted.query;
     const TTABLECOLUMNS& table = *wanted.columns;
     TBROWSERSTATE* const previous = wanted.previous ? wanted.previous->browser.get() : nullptr;
-    // A statement may remember the types that the columns had.
+    // If the columns have changed, the old statement is not used again, because it may still have their old types.
     const bool may_reuse = previous && wanted.previous->columns == wanted.columns;
     state.select = PrepareSelectStmt(may_reuse ? previous->select.get() : nullptr,
                                      {.table = table.qualified_name,
@@ -49,7 +49,7 @@ bool execute(Worker& worker, const TPAGESELECT& wanted, TBROWSERSTATE& state) {
     return true;
 }
 
-// The new result is read as if its cursor stood where the old one did.
+// Returns the page to read, as if the cursor of the new result were at the position of the old one.
 PageWish go_on(const TBROWSERSTATE& old, TBROWSERSTATE& state, PageWish wish) {
     if (old.select && old.select->next_page != 0) {
         const bool is_relative = wish.direction == Direction::next || wish.direction == Direction::prior;
@@ -87,7 +87,7 @@ TTABLESTORAGE Table_Storage(Worker& worker, TTABLEDETAIL& table, const TTABLECOL
     if (const auto known = table.storage.get(); known && known->columns.get() == &columns) return *known;
     const TTABLETYPE type = Get_Table_Type(columns.table->table.table_name, worker.con, worker.caller());
     const TTABLESTORAGE storage{.columns = table.columns.get(), .is_index_organized = type == TTABLETYPE::TT_IOT};
-    const bool is_sure = !worker.con.broken; // else the question may have failed
+    const bool is_sure = !worker.con.broken; // otherwise, the query may have failed
     if (is_sure && storage.columns.get() == &columns) table.storage.set(storage);
     return storage;
 }

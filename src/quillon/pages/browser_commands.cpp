@@ -1,4 +1,5 @@
-// The commands of an open browser: it moves, asks for its rows anew, has the table's other browsers refreshed, or closes.
+// The commands of an open browser: go to another page, refresh the browser, refresh the table's other browsers, and close the
+// browser.
 #include <array>
 #include <string>
 #include <string_view>
@@ -22,10 +23,10 @@ namespace {
 struct Command {
     std::string_view name;
     Direction direction;
-    int position; // the first of two around its work
+    int position; // the first of two position codes, before and after its work
 };
 
-// In the order of their codes.
+// In the order of the codes of TLISTCOMMAND.
 constexpr std::array<Command, 8> commands{{{"PagePrev", Direction::prior, 11},
                                            {"PageNext", Direction::next, 13},
                                            {"PageClose", {}, 15},
@@ -35,7 +36,7 @@ constexpr std::array<Command, 8> commands{{{"PagePrev", Direction::prior, 11},
                                            {"PageRefresh", Direction::page, 33},
                                            {"PageRefreshAll", {}, 35}}};
 
-// The positions of a command that executes the SELECT again: the first of two around each step.
+// The position codes for a command that executes the SELECT again. Each number is the first of two, before and after a step.
 struct Steps {
     int executing, reading, replacing;
 };
@@ -95,8 +96,8 @@ private:
 
     // --- moving
 
-    // Other requests share the connection, and with some drivers their commit or rollback closes this result without a word. So
-    // a fetch that fails gets a new one, too.
+    // Goes to another page. The connection also executes other requests. With some drivers, their commit or rollback closes
+    // this result, and the browser is not told. So if the fetch fails, the SELECT is executed again.
     void move(PageWish wish) {
         const bool must_restart = browser().select && wish.number >= 1 && Page_Info(*browser().select, wish).restart;
         if (browser().condition == empty_condition || (browser().has_result() && !must_restart)) {
@@ -163,7 +164,7 @@ private:
 
     // --- answers
 
-    // Without a new result the browser keeps what it has, and where it stands.
+    // Shows a new result. If there is none, the browser keeps its old result and its position.
     void show(TPAGERESULT result, const Steps& steps, TRESULTCODE otherwise) {
         if (Is_Not_Open(con_)) return refuse(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         if (!result.state) return refuse(otherwise);

@@ -1,4 +1,5 @@
-// A page's edit through the cursor of its SELECT: the values go into the fetch buffers, and the driver writes the row.
+// Edits a row of a page with the cursor of the page's SELECT: the new values are written into the fetch buffers, and the driver
+// writes the row.
 #include <iterator>
 #include <string>
 #include <utility>
@@ -14,7 +15,7 @@ namespace nrstruct_sql {
 
 namespace {
 
-// "Cursor operation conflict": no row was changed, or more than one.
+// Whether the driver has reported a "cursor operation conflict": no row was changed, or more than one.
 bool has_conflict(const Statement& statement) {
     SQLWCHAR state[6] = {}, text[1];
     SQLINTEGER native_error = 0;
@@ -29,15 +30,16 @@ bool has_conflict(const Statement& statement) {
 
 class CursorEdit {
 public:
-    // `row` is that of the buffers.
+    // `row` is the row's number in the buffers.
     CursorEdit(std::string name, utility::TBROWSERSTATE& state, const RowEdit& edit, std::int32_t row,
                const Operation& operation)
         : name_(std::move(name)), select_(*state.select), edit_(edit), row_(row), operation_(operation),
           connection_(operation.connection) {
-        if (connection_.rollback_pending) Rollback(connection_); // of a reader; it would take this edit along
+        if (connection_.rollback_pending) Rollback(connection_); // left by a reader; it would undo this edit
     }
 
-    // The driver writes every bound column that it is not told to leave alone: also a text that the fetch has cut.
+    // The driver writes all bound columns, even a text that was cut when it was fetched. So columns without a new value are
+    // marked as ignored.
     bool put_values() const {
         for (std::int32_t column = 1; std::cmp_less_equal(column, select_.buffers.size()); ++column) {
             const CFETCHDATA& buffer = select_.buffers[static_cast<std::size_t>(column - 1)];
@@ -45,7 +47,7 @@ public:
                 if (edit_.writes(column)) {
                     Set_Row_Value(buffer, row_, edit_.value(column), connection_);
                 } else if (edit_.table.descriptions[static_cast<std::size_t>(column - 1)].found) {
-                    *buffer.row(row_).indicator = SQL_COLUMN_IGNORE; // until the next edit or fetch
+                    *buffer.row(row_).indicator = SQL_COLUMN_IGNORE; // valid until the next edit or fetch
                 }
             } catch (const errors::Failure& failure) {
                 connection_.last_error = "[" + name_ + "] " + select_.text;
@@ -57,7 +59,7 @@ public:
         return true;
     }
 
-    // `label` stands before them.
+    // Writes the new values to the trace, after `label`.
     void trace_values(const std::string& label) const {
         trace_sql(connection_, [&] { return name_ + ": " + select_.text; });
         if (!connection_.debug || !qln_trace::Data_On()) return;
@@ -72,7 +74,7 @@ public:
         qln_trace::Trace_Data(connection_.log, text);
     }
 
-    // `position` is the first of four codes; `step` names the call in error texts.
+    // `position` is the first of four position codes. `step` is the name of the call in error messages.
     bool apply(SQLUSMALLINT change, Position position, const std::string& step) {
         const Position before_commit = position + 2;
         const Outcome outcome = operation_.step(
@@ -88,14 +90,14 @@ private:
     SQLUSMALLINT& status() const { return select_.row_statuses[static_cast<std::size_t>(row_ - 1)]; }
 
     void undo() const {
-        if (!connection_.auto_commit || connection_.commit_pending) return; // edits that wait have been answered as done
+        if (!connection_.auto_commit || connection_.commit_pending) return; // waiting edits were reported as successful
         Rollback(connection_);
         if (connection_.driver.rollback_closes_cursors) select_.is_closed = true;
     }
 
     SQLRETURN set_position(SQLUSMALLINT change) const {
         const Statement& statement = select_.select.statement;
-        status() = SQL_ROW_SUCCESS; // it may be that of an earlier edit
+        status() = SQL_ROW_SUCCESS; // it may still contain the status of an earlier edit
         const SQLRETURN result = SQLSetPos(statement.handle(), static_cast<SQLSETPOSIROW>(row_), change, SQL_LOCK_NO_CHANGE);
         const bool is_conflict = result == SQL_SUCCESS_WITH_INFO && has_conflict(statement);
         if (!SQL_SUCCEEDED(result) || is_conflict || status() == SQL_ROW_ERROR) return SQL_ERROR;

@@ -1,4 +1,4 @@
-// The beginning of a browser, and of a page connection.
+// Opens browsers and page connections.
 #include <memory>
 #include <string>
 #include <utility>
@@ -22,7 +22,7 @@ bool may_be_edited(const TTABLECOLUMNS& columns, std::uint8_t access_mode) {
     return columns.table->access_right() == TTABLEDEFINITION::read_and_write && access_mode > 1;
 }
 
-// Opens the handle with its result. Null when the id is somebody else's.
+// Opens the handle and gives it its result. Returns null if another handle has this id.
 TOPENHANDLE* open_with(Worker& worker, const THANDLEFACTS& facts, TPAGERESULT result) {
     TOPENHANDLE* const handle = worker.open_handle(facts);
     if (!handle) {
@@ -33,7 +33,8 @@ TOPENHANDLE* open_with(Worker& worker, const THANDLEFACTS& facts, TPAGERESULT re
     return handle;
 }
 
-// The table's mark, which lets one browser edit it. One that has been set here goes back unless the browser is opened.
+// Sets the mark of a table, which allows only one browser to edit it. If the browser is not opened after all, the destructor
+// removes the mark again.
 class BrowserMark {
 public:
     BrowserMark(TTABLEDETAIL& table, std::int32_t id, bool is_wanted) : table_(table), id_(id) {
@@ -66,7 +67,7 @@ public:
         const TRESULTCODE result = open();
         if (result == TRESULTCODE::OK) return;
         at(20);
-        worker_.refuse({.result = result}); // the mark is free by now
+        worker_.refuse({.result = result}); // the mark has been removed by now
     }
 
 private:
@@ -150,7 +151,7 @@ private:
                 .may_write = may_write};
     }
 
-    // A first page that cannot be shown is no reason to keep the user from the others.
+    // If the first page cannot be shown, the browser is opened anyway, because the user may be able to see the other pages.
     void answer(const TOPENHANDLE& browser, PageRead read) const {
         const TTABLEDEFINITION& definition = *browser.columns->table;
         const std::uint32_t priority = request_.header.priority;
@@ -171,7 +172,7 @@ private:
     const std::shared_ptr<TTABLEDETAIL>& table_;
 };
 
-// The page connection that a new one of the same id takes over; null when there is none.
+// Returns the page connection with this id, which the new one replaces; null if there is none.
 TOPENHANDLE* earlier_connection(TCONDETAIL& con, std::int32_t id) {
     TOPENHANDLE* const handle = con.handles.find(id);
     return handle && handle->Det->kind == THANDLEKIND::PAGE ? handle : nullptr;

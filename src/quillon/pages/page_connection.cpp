@@ -1,6 +1,8 @@
-// What a script does through its page connection: it reads a page, or changes a row that it names by page and place.
+// The operations of a script on its page connection: it reads a page, or changes a row. The script refers to a row by the
+// number of its page and its number on the page.
 //
-// Nothing is repaired or executed again here: the script counts on the numbers of its rows, so it must connect again itself.
+// After a failure, the connection is not repaired here and the SELECT is not executed again. The script relies on its row
+// numbers, so it must connect again itself.
 #include <memory>
 #include <string>
 #include <utility>
@@ -52,7 +54,7 @@ private:
         return static_cast<TCONTEXTKIND>(enumeration::code(TCONTEXTKIND::PG_READ) + enumeration::code(request_.operation));
     }
 
-    // Only a connection on which something has failed is looked at. True when it is lost.
+    // Returns true if the page connection is lost. The database connection is only checked if something has failed on it.
     bool Drop_Broken_Page_Connection() {
         at(3);
         if (con_.broken && state_.select->select.statement && IsConnectionBroken(con_))
@@ -103,7 +105,7 @@ private:
         };
         const auto is_behind = [&] { return before + row > state_.select->total_rows; };
         if (is_held()) return Row::on_page;
-        if (is_behind() && state_.select->next_page != 0) return Row::behind_the_end; // a read would cost it its page
+        if (is_behind() && state_.select->next_page != 0) return Row::behind_the_end; // reading would lose the present page
         con_.position = D_READPAGE(before_0);
         if (!read_page()) return Row::unreadable;
         return is_held() ? Row::on_page : is_behind() ? Row::behind_the_end : Row::out_of_reach;
@@ -118,7 +120,7 @@ private:
         return false;
     }
 
-    // `position` is the first of two codes.
+    // `position` is the first of two position codes.
     TRESULTCODE edit(TBROWSEREDIT action, int position) {
         if (action != TBROWSEREDIT::INSERT) {
             const Row row = Ensure_Page_Row();
@@ -138,7 +140,7 @@ private:
         case TDBOPERATION::DB_INSERT: return has_structure("inserted!") ? edit(TBROWSEREDIT::INSERT, 5) : misfit;
         case TDBOPERATION::DB_UPDATE: return has_structure("updated!") ? edit(TBROWSEREDIT::UPDATE, 7) : misfit;
         case TDBOPERATION::DB_DELETE: return edit(TBROWSEREDIT::DELETE, 9);
-        default: return TRESULTCODE::OK; // changes no row, but has the table's browsers refreshed
+        default: return TRESULTCODE::OK; // no row is changed, but the table's browsers are refreshed
         }
     }
 

@@ -28,7 +28,8 @@ using mess32::TRESULTCODE;
 
 namespace {
 
-// The new values as one row of the structure. None when they do not fit it, with the reason as the thread's last SQL error.
+// Returns the new values as one row of the structure. If they do not fit the structure, returns no value, and the thread's last
+// SQL error contains the reason.
 std::optional<TUNIVAL> new_row(const TPAGEEDIT& edit, std::int32_t column, std::int32_t width) {
     const auto misfit = [&](const std::string& what) {
         threadvalue_errormsg::Set_SQL_Error(0, std::string(edit.label) + ": " + what + " for a structure of" +
@@ -58,7 +59,7 @@ void trace_missing_column(const TDBCONNECTION& connection, std::int32_t row, con
 }
 
 bool apply(TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
-    // Some drivers add a row only to a page that they have fetched.
+    // Some drivers can only insert a row if a page has been fetched.
     if (!state.edits_by_cursor || !state.has_result() || state.current_rows.empty())
         return Edit_By_Statement(state, edit, operation);
     switch (edit.action) {
@@ -89,7 +90,7 @@ TRESULTCODE Edit_Page(Worker& worker, TOPENHANDLE& handle, const TPAGEEDIT& edit
         }
     }
 
-    worker.Retry = false; // a repair takes the result away, and with it what the row's number means
+    worker.Retry = false; // a repair would lose the result, and the row's number would have no meaning
     const Caller caller = worker.caller();
     const RowEdit row_edit{edit.action, table, edit.row, column, *values};
     return apply(state, row_edit, {worker.con, caller}) ? TRESULTCODE::OK : TRESULTCODE::ODBC_ERROR;
@@ -102,16 +103,17 @@ namespace {
 struct Action {
     std::string_view name;
     TCONTEXTKIND kind;
-    int position; // the first of two
+    int position; // the first of two position codes
 };
 
-// In the order of their codes.
+// In the order of the codes of TBROWSEREDIT.
 constexpr std::array<Action, 3> actions{{{"PageUpdate", TCONTEXTKIND::PG_REC_UPDATE, 7},
                                          {"PageDelete", TCONTEXTKIND::PG_REC_DELETE, 9},
                                          {"PageInsert", TCONTEXTKIND::PG_REC_INSERT, 11}}};
 
-// For an insert, which needs no row of the old result. The user does not get the new page: unless it is the one that they see,
-// its rows cannot be edited until the next command has sent it.
+// Executes the SELECT again before an insert, because the browser has lost its result. An insert needs no row of the old
+// result. The user does not receive the new page. If it differs from the page that the user sees, it is not kept, and its rows
+// cannot be edited until the next command has sent a page.
 bool execute_again(Worker& worker, TOPENHANDLE& handle) {
     const TBROWSERSTATE& old = *handle.browser;
     worker.at(U_DATABASENEWVALUE(1));

@@ -89,14 +89,15 @@ private:
 
     PageRead read_at(std::int64_t row) {
         trace_begin(row);
-        // Not every driver takes more than 32 bits of a row's number.
+        // Some drivers accept only 32 bits for the number of a row.
         const bool can_be_there = row <= std::numeric_limits<std::int32_t>::max() - size_;
         Outcome outcome = can_be_there ? fetch(SQL_FETCH_ABSOLUTE, row) : Outcome::no_data;
         if (outcome == Outcome::done && make_room()) outcome = fetch(SQL_FETCH_ABSOLUTE, row);
         return end(outcome, row);
     }
 
-    // For texts that are longer than those of the pages before. True when the page must be fetched again.
+    // Makes the buffers larger if the page contains longer texts than the pages before. Returns true if the page must be
+    // fetched again.
     bool make_room() {
         bool has_made = false;
         for (CFETCHDATA& buffer : select_.buffers) has_made = buffer.make_room(select_.select.statement) || has_made;
@@ -121,7 +122,7 @@ private:
         state_.current_rows.clear();
         select_.rows_fetched = 0;
         std::ranges::fill(select_.row_statuses, SQL_ROW_SUCCESS);
-        const bool repairs = is_browser_ && operation_.caller.context; // and reports
+        const bool repairs = is_browser_ && operation_.caller.context; // a repair also reports the error
         return operation_.step(
             {.position = D_READPAGE(1), .accept = Accept::no_data, .repair = repairs, .report = !repairs},
             select_.select.statement,
@@ -139,7 +140,7 @@ private:
             });
     }
 
-    // No driver has a text for it.
+    // Reports a result for which drivers have no error message.
     void report_odd_result(SQLRETURN result) const {
         const std::string text =
             std::string(connection_.data_source) + (result == SQL_INVALID_HANDLE ? " : Invalid Handle" : " : Unknown Error");
@@ -168,7 +169,7 @@ private:
         return result;
     }
 
-    // So that a browser holds no transaction open while somebody looks at its page.
+    // Commits, so that no transaction stays open while a user looks at the page.
     void end_transaction(int position) const {
         if (!connection_.auto_commit || ending_closes_cursors(connection_)) return;
         connection_.position = D_READPAGE(position);
@@ -176,7 +177,8 @@ private:
         connection_.position = D_READPAGE(position + 1);
     }
 
-    // The rows were counted by another statement, or before some were deleted: what the fetch has found holds over that.
+    // Corrects the number of rows. They were counted by another statement, or before some of them were deleted, so the result
+    // of the fetch is more reliable.
     void count(std::int32_t before) {
         const auto rows = static_cast<std::int32_t>(std::min(select_.rows_fetched, static_cast<SQLULEN>(size_)));
         const std::int32_t last = checked::add(before, rows);
@@ -218,7 +220,7 @@ private:
         return PageRead::done;
     }
 
-    // False when the cursor has lost the row. Raises a failure for what the system cannot hold.
+    // Returns false if the row was deleted through the cursor. Throws if a value cannot be stored.
     bool take_row(std::int32_t row, std::span<TUNIVALELEM> values, nrcalendar::TTIME time) const {
         const SQLUSMALLINT status = select_.row_statuses[static_cast<std::size_t>(row - 1)];
         const utility::RowNotes::Note* const note = state_.notes.find(page_.rows_before + row);

@@ -1,4 +1,4 @@
-// A browser gets its page again, unasked, because its table has changed.
+// Refreshes a browser because its table has changed, without a command from its user.
 #include <utility>
 
 #include "quillon/pages/browser.h"
@@ -11,7 +11,7 @@ using namespace nrstruct_sql;
 
 namespace {
 
-// Columns, statement and page are replaced together, or not at all.
+// Replaces the browser's columns, statement and page. If one of them fails, all of them stay as they are.
 void renew(Worker& worker, TOPENHANDLE& handle) {
     TCONDETAIL& con = worker.con;
     TBROWSERSTATE& browser = *handle.browser;
@@ -50,10 +50,11 @@ bool is_defined(const TTABLEDETAIL& table) {
 
 } // namespace
 
-// Whoever has asked for the refreshes is answered by their batch, when the last one has ended.
+// This function only answers the browser. The batch of the refresh answers the process that has asked for it, after the last
+// browser was refreshed.
 void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL& element) {
     const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
-    wanted->refresh_queued = false; // what changes from now on needs another refresh
+    wanted->refresh_queued = false; // later changes need another refresh
     if (element.refresh_queued) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
     TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
     if (!handle || handle->Det != wanted || !handle->browser || wanted->Doomed) return;

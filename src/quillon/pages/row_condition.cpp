@@ -36,14 +36,14 @@ bool has_values(const TTABLECOLUMNS& table, std::int32_t column) {
     return Has_Column(table, column) && column_of(table, column).kind != TCOLUMNKIND::HOBJ_TYPE;
 }
 
-// Positions in the structure, from 1 on. The table's keys; none when the database lacks one of them.
+// Returns the table's key columns as positions in the structure, from 1. Empty if the database does not have all of them.
 std::vector<std::int32_t> key_columns(const TTABLECOLUMNS& table) {
     const std::vector<std::int32_t>& keys = table.table->key_columns;
     const bool has_all = std::ranges::all_of(keys, [&](std::int32_t column) { return has_values(table, column); });
     return has_all ? keys : std::vector<std::int32_t>();
 }
 
-// All that the database has, and that carry a value.
+// Returns all columns that exist in the database and have a value.
 std::vector<std::int32_t> value_columns(const TTABLECOLUMNS& table) {
     std::vector<std::int32_t> all;
     for (std::int32_t column = 1; std::cmp_less_equal(column, table.descriptions.size()); ++column) {
@@ -56,15 +56,15 @@ std::vector<std::int32_t> value_columns(const TTABLECOLUMNS& table) {
 
 struct Comparison {
     std::int32_t column;
-    std::string text = {};  // SQL without a value, or what stands before " = ?"
-    TUNIVALELEM value = {}; // valid: it is bound
+    std::string text = {};  // a complete SQL condition, or the part before " = ?"
+    TUNIVALELEM value = {}; // if it is valid, it is bound as a parameter
 
     bool is_bound() const { return value.status.has(global::TSTATUSBIT::VALID); }
 };
 
 bool is_float_type(std::int32_t type) { return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL; }
 
-// From here on, neighbouring integers become the same real.
+// From this number on, different integers can have the same value as a real number.
 constexpr double first_inexact_integer = 0x1p53;
 
 bool is_plain_integer(std::string_view text) {
@@ -73,7 +73,7 @@ bool is_plain_integer(std::string_view text) {
     return text == std::to_string(number) && std::abs(static_cast<double>(number)) < first_inexact_integer;
 }
 
-// Numbers, times and the like. The databases do not agree on how a literal escapes the others.
+// Whether the text can be written as an SQL literal. The databases have different rules for quotes and backslashes.
 bool can_be_literal(std::string_view text) { return text.find_first_of("'\\") == std::string_view::npos; }
 
 bool has_lost_digits(const TUNIVALELEM& value, std::int32_t type) {
@@ -114,7 +114,7 @@ private:
                operation_.caller);
     }
 
-    // None when the value is not known exactly.
+    // Returns no value if the column's value is not known exactly.
     std::optional<Comparison> compare(std::int32_t column) const {
         const std::string name = quoted_name(table_, column, connection_);
         const auto with_value = [&](TUNIVALELEM value) {
@@ -127,14 +127,15 @@ private:
         if (connection_.driver.prints_values && !element.is_null()) return compare_printed(column, name);
         if (std::string text = compare_spelling(column, name, element); !text.empty())
             return Comparison{column, std::move(text)};
-        // Unlike the page, it tells a NULL from an empty text.
+        // Unlike the value on the page, this value distinguishes NULL from an empty text.
         TUNIVALELEM value = value_of(element, 0.0, connection_, NullText::not_valid);
         if (!is_whole(element, value, connection_) || has_lost_digits(value, type_of(column))) return std::nullopt;
         return with_value(std::move(value));
     }
 
-    // A value that has come as a text may have several: '007' and '7', 'true' and '1', '03:04:05' and '03:04:05.000'. The value
-    // would miss its own row then, and might find another; so the text is compared. Empty where the value serves.
+    // Returns a comparison with the text that the driver has delivered; empty if a comparison with the value is sufficient. One
+    // value can have several texts: '007' and '7', 'true' and '1', '03:04:05' and '03:04:05.000'. With the value, the condition
+    // could miss the row, or find another one.
     std::string compare_spelling(std::int32_t column, const std::string& name, const BufferElement& element) const {
         const std::optional<std::string_view> text = element.is_null() ? std::nullopt : element.spelling();
         if (!text || !can_be_literal(*text)) return {};
@@ -142,9 +143,9 @@ private:
         const std::string equals = " = '" + std::string(*text) + "'";
         if (!connection_.driver.has_loose_types) return is_text ? "" : name + equals;
         if (element.kind == TCOLUMNKIND::TIMA) return name + equals;
-        // The column may hold the number or, whatever the structure says, its text.
+        // The column may contain either the number or its text, whatever the structure says.
         if (!is_text && is_plain_integer(*text)) return name + " IN (" + std::string(*text) + ", '" + std::string(*text) + "')";
-        if (is_text && !is_float_type(type_of(column))) return {}; // of a real, SQLite gives 15 digits
+        if (is_text && !is_float_type(type_of(column))) return {}; // for a real number, SQLite's text has only 15 digits
         return "CAST(" + name + " AS TEXT)" + equals;
     }
 
@@ -163,7 +164,7 @@ private:
         const bool is_text = column_of(table_, column).kind == TCOLUMNKIND::TEXT && is_any_text_type(type_of(column));
         if (is_text && type != "bool") return compare_text(column, name, *text);
         if (!can_be_literal(*text)) return std::nullopt;
-        // The driver gives infinite dates and times as these finite ones. Only the last can be a stored one.
+        // The driver returns these finite dates and times for infinite ones. Only the last of them can also be a stored value.
         if (type == "date" && *text == "0000-00-00") return Comparison{column, "NOT isfinite(" + name + ")"};
         if (*text == "9999-01-01 00:00:00 BC") text = "-infinity";
         const bool may_be_infinite = type.starts_with("timestamp") && *text == "9999-12-31 23:59:59";
@@ -172,7 +173,8 @@ private:
         return Comparison{column, std::move(comparison)};
     }
 
-    // Types such as JSON can only be compared as they are printed. A key keeps its index.
+    // Types such as JSON can only be compared as texts. A key column is compared directly, so that the database can use its
+    // index.
     Comparison compare_text(std::int32_t column, const std::string& name, const std::string& text) const {
         const std::string compared = keys_.empty() ? "concat(" + name + ")" : name;
         if (text.empty()) return {column, compared + " = '' AND " + name + " IS NOT NULL"};
@@ -181,8 +183,9 @@ private:
         return {column, compared, std::move(value)};
     }
 
-    // The driver drops the zone, so a time in the hour that the end of summer time repeats could be either of two: the later
-    // one, for which the server takes it, or the one that lies 24 hours behind the same time of the day before.
+    // The driver omits the time zone. At the end of summer time, one hour is repeated, so a text from this hour can mean two
+    // times. The server reads it as the later one. `other` is then the earlier one: 24 hours after the same time of the
+    // previous day. In this case the condition is false, so that the wrong row is never changed.
     static std::string stands_alone(const std::string& name, const std::string& text) {
         const std::string other = name + " - interval '1 day' + interval '24 hours'";
         return "(" + other + " = " + name + " OR CAST(" + other + " AS timestamp) <> '" + text + "')";
@@ -222,7 +225,7 @@ private:
     TWHERE join(const std::vector<Comparison>& comparisons) const {
         TWHERE where;
         where.is_one_row = true;
-        // Keys reach the database in the types of their columns, but there is room for only so many.
+        // Keys are bound with the types of their columns, but their number is limited.
         where.keys.key_mode = std::ranges::count_if(comparisons, &Comparison::is_bound) <= most_keys;
         std::vector<TUNIVALELEM> others;
         for (const Comparison& each : comparisons) {

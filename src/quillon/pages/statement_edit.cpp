@@ -1,4 +1,4 @@
-// A page's edit by a statement of its own, which must find exactly the one row that the page shows.
+// Edits a row of a page with a separate statement. The statement must find exactly one row: the one on the page.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -29,7 +29,7 @@ bool finds_one_row(const TTABLECOLUMNS& table, TWHERE where, const Operation& op
         undo_changes(connection);
         return false;
     }
-    // SQLite lets a transaction that has read write nothing once somebody else has committed.
+    // End the transaction: if SQLite has read in it and another process commits, it refuses to write in it.
     end_reading(connection);
     if (*rows == 1) return true;
     connection.last_error = "[PageEdit] " + where.text;
@@ -39,8 +39,8 @@ bool finds_one_row(const TTABLECOLUMNS& table, TWHERE where, const Operation& op
     return false;
 }
 
-// Counts the rules of PostgreSQL that replace an update of this table, or of what a view shows. The server refuses an update
-// that is to return something when the rule returns nothing.
+// Counts PostgreSQL's rules that replace an update of this table, or of a table behind this view. If such a rule returns
+// nothing, the server refuses an update with RETURNING.
 constexpr std::string_view count_of_update_rules = R"(WITH RECURSIVE
     relations AS (SELECT CAST(CAST(CAST(? AS text) AS regclass) AS oid) AS id
                   UNION SELECT refobjid FROM relations, pg_rewrite AS shown, pg_depend
@@ -48,7 +48,7 @@ constexpr std::string_view count_of_update_rules = R"(WITH RECURSIVE
                           AND classid = CAST('pg_rewrite' AS regclass) AND refclassid = CAST('pg_class' AS regclass))
     SELECT count(*) FROM pg_rewrite WHERE ev_class IN (TABLE relations) AND ev_type = '2' AND is_instead)";
 
-// None after a failure, which is reported.
+// Returns no value after a failure, which is reported.
 std::optional<bool> has_update_rules(const TTABLECOLUMNS& table, const Operation& operation) {
     Parameters name;
     Statement statement; // goes before the name

@@ -33,7 +33,7 @@ struct CCALLTABTRIGGERCONTEXT final : transstore::data::CTS_TRANS {
     void Trans_Ended() override;
 
     void notify(TTABOPERATION operation) const {
-        constexpr std::uint32_t receiver = 1; // whoever has registered
+        constexpr std::uint32_t receiver = 1; // the client that has registered the trigger
         m::registertabtrigger::CTABOPERATION notice;
         notice.header = header;
         Set_Trans(notice.header, Answer_Trans(transaction));
@@ -50,7 +50,7 @@ using Contexts = std::vector<std::shared_ptr<CCALLTABTRIGGERCONTEXT>>;
 
 struct Registry {
     platform::OrderedMutex lock{platform::LockPlace::trigger};
-    std::map<std::uint32_t, Contexts> tables; // only those with a trigger
+    std::map<std::uint32_t, Contexts> tables; // only the tables with a trigger
 };
 
 Registry& registry() {
@@ -62,7 +62,7 @@ void Notify_Contexts(const Contexts& contexts, TTABOPERATION operation) {
     for (const auto& context : contexts) context->notify(operation);
 }
 
-// Of the triggers of one transaction the store tells only the last, so that one takes the others with it.
+// If a transaction has several triggers, the store only reports the end of the last one. So this function removes all of them.
 void Remove_Context(const CCALLTABTRIGGERCONTEXT& ended) {
     const std::scoped_lock guard(registry().lock);
     auto& tables = registry().tables;
@@ -81,7 +81,7 @@ void Remove_Context(const CCALLTABTRIGGERCONTEXT& ended) {
     }
 }
 
-// The store's caller holds the context meanwhile.
+// The caller keeps the context alive during this call.
 void CCALLTABTRIGGERCONTEXT::Trans_Ended() { Remove_Context(*this); }
 
 } // namespace

@@ -29,7 +29,7 @@ void send(std::uint32_t database_id, std::int32_t count) {
 
 void Send_Connection_Count(TDBDETAIL& database) {
     if (database.id == 0) return;
-    // Another thread's newer number may have overtaken the one that was just sent.
+    // Another thread may have sent a newer number before this one. So repeat this until the number that was sent is correct.
     for (std::int32_t sent = -1, count = count_of(database); count != sent; count = count_of(database)) {
         send(database.id, count);
         sent = count;

@@ -164,7 +164,7 @@ std::string describe(const m::o::DBSNV& request, const TREQUESTINFO&) {
                 request.Col, ", TransactId", request.TransactId, ", Value ", global::textutils::Value_Image(request.value));
 }
 
-// The end of a handle.
+// Describes a request that closes a handle.
 std::string describe(const m::CTRANSSTATUS& request, const TREQUESTINFO& info) {
     const THANDLEKIND kind = info.handle ? info.handle->kind : THANDLEKIND::SQL_DATABASE;
     std::string text = line(Close_Label(kind), " TransactId", request.status.TID, ", dbTransId", id_of(info));
@@ -175,7 +175,7 @@ std::string describe(const m::CTRANSSTATUS& request, const TREQUESTINFO& info) {
     return text + line(", Comment {", comment_of(info), "}");
 }
 
-// By the exact class.
+// Finds the description by the exact class of the request.
 template <class... Classes>
 std::string describe_one_of(const m::CMESSAGE& request, const TREQUESTINFO& info) {
     std::string text;

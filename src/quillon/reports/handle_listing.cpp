@@ -33,7 +33,7 @@ void Show_Handle_Line(const TTRANSDETAIL& handle) {
                  handle.comment);
 }
 
-// Whether there was any.
+// Lists the selected handles. Returns whether there were any.
 bool list(const Selection& is_wanted) {
     bool has_any = false;
     for (const auto& handle : Trans_Apply([](const TTRANSDETAIL& each) { return each.con->state != TCONNECTSTATE::ZOMBIE; })) {
@@ -52,10 +52,11 @@ bool list_between_separators(const Selection& is_wanted) {
     return has_any;
 }
 
-// The table of a script's connect says only which database it is, and what the script may do there.
+// Whether the handle is used for the rows of its table. For the connection of a script, the table only determines the database
+// and the access right.
 bool works_on_rows(const TTRANSDETAIL& handle) { return handle.table && handle.kind != THANDLEKIND::SQL_TABLE; }
 
-// Says what the object is. Empty when there is none.
+// Writes a line about the object with this id, and returns the selection of its handles. Empty if there is no such object.
 Selection select_object(std::uint32_t id) {
     if (const auto database = Lookup_Locked(id)) {
         Listing_Line("Showing handles in database " + Database_Heading(*database));

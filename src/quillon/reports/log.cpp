@@ -53,7 +53,7 @@ void Check_Free_Connection_Flags(std::string_view place, bool for_browser, TCOND
         Db_Write_Log(*con.database,
                      std::string(con.name) + " " + std::string(place) + " " + std::string(name) + std::string(wrong));
     };
-    set_right(con.Task_NTC, "Task_NTC", true); // by which the connection's thread commits on its own
+    set_right(con.Task_NTC, "Task_NTC", true); // with it, the connection's thread commits by itself
     set_right(con.IsBrowseConn, "IsBrowseConn", for_browser);
 }
 

@@ -19,7 +19,7 @@ bool wants_refresh(const TTRANSDETAIL& handle, const TREFRESHPAR& refresh) {
     return !handle.Doomed && (refresh.user == 0 || handle.user == refresh.user) && handle.auto_refresh;
 }
 
-// False when the browser's worker has just ended.
+// Returns false if the browser's worker has just ended.
 bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
     auto message = std::make_unique<m::db::CREFRESHTAB>();
     message->DbTableId = browser->table->id;

@@ -1,4 +1,4 @@
-// A script connects: it gets a handle for its statements.
+// Connects a script: it gets a handle for its statements.
 #include <memory>
 #include <utility>
 

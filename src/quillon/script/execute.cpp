@@ -1,4 +1,4 @@
-// Statements and stored procedures that are executed at once.
+// Statements and stored procedures that are executed immediately, without preparing them first.
 #include <algorithm>
 #include <cstdint>
 #include <limits>
@@ -17,7 +17,7 @@ using mess32::TTRANSSTATUS;
 
 namespace {
 
-// The handle, ready for a statement that changes data. Null when the request has been refused.
+// Returns the handle after preparing it for a statement that changes data. Returns null if the request has been refused.
 TOPENHANDLE* handle_for_writing(Worker& worker, const TMSGQUEUEEL& request, TCONTEXTKIND kind) {
     TOPENHANDLE* const handle = worker.handle();
     if (!handle) {

@@ -23,7 +23,7 @@ void Exec_Sql_Prepare(Worker& worker, const m::db::CSQL_PREPARE& request, TMSGQU
 
 namespace {
 
-// The connection has been closed since the handle got its statement, which went with it.
+// Whether the statement of the handle is lost, because the connection has been closed since it was prepared.
 bool is_lost(const TCONDETAIL& con, const TOPENHANDLE& handle) {
     return Is_Not_Open(con) || (handle.script && handle.script->statement.opening() != con.opening);
 }

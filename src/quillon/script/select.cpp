@@ -18,7 +18,8 @@ TSCRIPTROWS fetch_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TOP
     return {.outcome = {.result = TRESULTCODE::OK}, .success = true, .rows = global::TUNIVAL(global::TUNIVALKIND::REC)};
 }
 
-// The statement may change data, too. A requester who is told of a failure will send it again, so the commit comes last.
+// The statement may also change data. A requester that gets an error will send the request again, so the commit must be the
+// last step.
 TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TOPENHANDLE& handle) {
     const TCONTEXTKIND kind = worker.con.is_independent() ? TCONTEXTKIND::SQL_SELECT_CS : TCONTEXTKIND::SQL_SELECT;
     const nrstruct_sql::ScriptText script{.text = request.Statement, .columns = request.colKinds, .caller_commits = true};
@@ -48,7 +49,7 @@ void Exec_Sql_Select(Worker& worker, const m::db::CSQL_SELECTMSG& request, TMSGQ
         Close_Transaction(worker, Det->id, false);
         throw;
     }
-    Close_Transaction(worker, Det->id, false); // before the answer: the requester may use the id again after that
+    Close_Transaction(worker, Det->id, false); // before the answer, because after it the requester may use the id again
     if (!selected.success) return Refuse_On_Handle(worker, selected.outcome, *Det, queued);
     Answer_Rows(worker, request.TransactId, selected.outcome, selected.rows);
 }

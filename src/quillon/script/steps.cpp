@@ -55,7 +55,7 @@ TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, cons
     TOPENHANDLE* const handle = worker.open_handle(facts_of(con, request));
     worker.at(positions(registration + 1));
     if (!handle) worker.refuse({.result = TRESULTCODE::OBJECT_ALLREADY_EXIST});
-    // For this request alone: the next one has the connection's own mode.
+    // This applies only to this request. The next request begins with the connection's own mode.
     if (con.own_options) con.auto_commit = con.own_options->AutoCommit;
     return handle;
 }
@@ -64,8 +64,8 @@ Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::
                        std::uint8_t position) {
     TCONDETAIL& con = worker.con;
     worker.at(position++);
-    // The statement shall see what others have committed. A commit could close the results of other handles; the last request
-    // has committed then, as far as it may.
+    // End the present transaction, so that the statement sees what others have committed. If other handles have statements, a
+    // commit could close their results. In that case, the last request has already committed as far as possible.
     if (con.auto_commit && con.statements.empty() && !Commit(con)) return After_SQL_Error(TRESULTCODE::ODBC_ERROR);
     worker.at(position++);
     worker.set_context(kind, *handle.Det);

@@ -1,4 +1,4 @@
-// The commit and the rollback of a database transaction, and who learns of them.
+// The commit and the rollback of a database transaction, and the refresh of the browsers after it.
 #include <string>
 
 #include "foundation/text/numbers/image.h"
@@ -20,7 +20,7 @@ void trace_result(const TCONDETAIL& con, const char* label, bool success, const 
     trace_sql(con, [&] { return label + std::string(success ? "(TRUE):" : "(FALSE):") + transaction.comment; });
 }
 
-// Whoever shows a table that the transaction has changed sees it now.
+// Refreshes the browsers of all tables that the transaction has changed.
 void refresh_others(Worker& worker, const TTRANSDETAIL& transaction) {
     worker.at(U_TRANS_CONTROL(3));
     const TCOMMITREFRESH refreshed = Refresh_After_Commit(worker.con, "Triggered by commit of " + transaction.comment);
@@ -30,7 +30,7 @@ void refresh_others(Worker& worker, const TTRANSDETAIL& transaction) {
                              number::image(refreshed.refreshes) + " refresh(s)");
 }
 
-// Page connections show their own edits, as long as those hold.
+// Tells the page connections whether their edits are valid. They show their own edits until these are rolled back.
 void tell_page_connections(TCONDETAIL& con, bool is_committed) {
     con.handles.iterate([&](TOPENHANDLE& handle) {
         if (!handle.browser) return;
@@ -66,8 +66,8 @@ bool roll_back(Worker& worker, const TTRANSDETAIL& transaction) {
     return success;
 }
 
-// On a handle of its own, each request has committed what it has done: there is nothing left to commit, and nothing that could
-// be taken back. The connection belongs to others, too.
+// For a handle outside a database transaction. Each of its requests has already committed its changes, so a commit has nothing
+// to do, and a rollback is impossible. Other clients use the connection, too.
 void control_without_transaction(Worker& worker, const m::db::CDBTRANSACTIONCONTROL& request) {
     if (request.control == TDBTRANSCONTROL::DBTRANS_COMMIT) return Answer_Success(worker, request.TransactId);
     worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
@@ -78,7 +78,7 @@ void control_without_transaction(Worker& worker, const m::db::CDBTRANSACTIONCONT
 void Exec_Commit_Rollback(Worker& worker, const m::db::CDBTRANSACTIONCONTROL& request, TMSGQUEUEEL&) {
     const TOPENHANDLE* const named = worker.handle();
     if (!named) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
-    const bool is_member = named->Det->is_in_transaction(); // which stands for its transaction
+    const bool is_member = named->Det->is_in_transaction(); // the request is meant for the transaction of this handle
     if (!is_member && named->Det->kind != THANDLEKIND::TRANSACTION) return control_without_transaction(worker, request);
     const TOPENHANDLE* const transaction = is_member ? worker.con.handles.find(named->Det->dbTransId) : named;
     if (!transaction) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
