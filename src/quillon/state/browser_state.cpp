@@ -28,7 +28,7 @@ bool TBROWSERSTATE::has_row(std::int32_t row) const {
 
 void TBROWSERSTATE::after_rollback(bool closes_cursors) {
     notes.roll_back();
-    if (edits_by_cursor) current_rows.clear(); // the buffers of the page hold what has been taken back
+    if (edits_by_cursor) current_rows.clear(); // the buffers contain values that were rolled back
     if (closes_cursors && select) select->is_closed = true;
 }
 

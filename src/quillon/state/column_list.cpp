@@ -14,7 +14,7 @@ namespace {
 
 void log(const std::string& text) { textlog::Put_Line(textlog::Default_Log(), text, false, false); }
 
-// None for an invalid list.
+// Returns no value if the list is invalid.
 std::optional<std::vector<std::int32_t>> positions(std::string_view list, std::size_t column_count, BelowFirst below_first) {
     std::vector<std::int32_t> result;
     for (std::size_t start = 0; start <= list.size();) {

@@ -12,11 +12,12 @@ namespace {
 
 bool is_ending(const TCONDETAIL& con) { return con.state == DIE || con.state == ZOMBIE; }
 
-// What still waits is meant for the connection as it is, so nobody may take it for something else. One that is closed is as
-// good as any other: its next request opens it.
+// The state of a connection without a request. If requests are still waiting, they rely on the connection as it is, so it must
+// not be given to other work. A closed connection can be chosen like any other one: its next request opens it.
 TCONNECTSTATE state_at_rest(TCONDETAIL& con) { return con.handles.count() == 0 && con.MsgQueue.Length() == 0 ? AVAIL : NORMAL; }
 
-// Made before the database's lock is taken: tells of a new connection that can be chosen once the lock is left.
+// Reports a new connection that has become available. Create this object before you take the database's lock: its destructor
+// then reports after the lock has been released.
 class FirstUse {
 public:
     explicit FirstUse(const TCONDETAIL& con) : is_new_(con.state == INIT) {}
@@ -60,7 +61,7 @@ void Note_Standby(TCONDETAIL& con) {
 bool Note_Unused(TCONDETAIL& con, bool is_time_over) {
     const synchro::Guard guard(con.database->lock);
     if (con.MsgQueue.Length() > 0) return true;
-    if (con.state == LIVE || con.state == INIT) { // its request is still on the way
+    if (con.state == LIVE || con.state == INIT) { // its request has not arrived yet
         if (is_time_over) con.state = NORMAL;
     } else if (is_time_over) {
         Connect_Ending(con);

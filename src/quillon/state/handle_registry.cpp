@@ -27,7 +27,7 @@ using BrowserKey = std::pair<std::uint32_t, std::int32_t>; // the ids of table a
 struct Registry {
     platform::OrderedMutex lock{platform::LockPlace::transactions};
     table::tree::TTREE<CTRANSACTEX> handles;
-    std::map<BrowserKey, std::shared_ptr<TTRANSDETAIL>> browsers; // those of the handles
+    std::map<BrowserKey, std::shared_ptr<TTRANSDETAIL>> browsers; // the handles that are browsers
     actionmonitor::TransactionMonitor monitor;
 };
 
@@ -55,7 +55,7 @@ std::shared_ptr<TTRANSDETAIL> find(std::int32_t id, std::string_view found_text,
     return handle;
 }
 
-// Under the lock: a handle takes the place of another one. Either may be null.
+// Call this under the lock when `come` replaces `gone`. Either of them may be null.
 void note_change(const TTRANSDETAIL* gone, const std::shared_ptr<TTRANSDETAIL>& come) {
     if (gone && gone->kind == THANDLEKIND::BROWSER) registry().browsers.erase({gone->table->id, gone->id});
     if (come && come->kind == THANDLEKIND::BROWSER) registry().browsers[{come->table->id, come->id}] = come;
@@ -106,7 +106,7 @@ std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id) { return find(id, "Fi
 std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id) { return find(id, "Find2 (TRUE)", "Find2 (FALSE)"); }
 
 TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle) {
-    Trans_Find1(handle->id); // for its trace
+    Trans_Find1(handle->id); // this call only writes its trace
     if (!insert(handle)) return nullptr;
     registry().monitor.Record_Transaction(handle->id, "New (" + address(*handle) + ")", false);
     registry().monitor.Record_Transaction(handle->id, "Insert", false);

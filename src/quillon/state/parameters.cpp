@@ -31,8 +31,8 @@ void for_each_item(std::string_view text, Visit&& visit) {
     }
 }
 
-// A key that is no text is an unknown one. It may be the rest of a password with a ";", so it is kept from the report of bad
-// texts.
+// A key that is not valid text is treated as an unknown key. It may be the rest of a password that contains a ";", so it must
+// not be converted: the report about an invalid text would show it.
 std::string upper_case(std::string_view key) {
     return krvu::sfutf8::Is_Valid(key) ? krvu::sfutf8::utils::To_Upper(key) : std::string();
 }
@@ -114,7 +114,7 @@ std::string Masked_Connect_String(std::string_view text) {
         if (!masked.empty()) masked += ';';
         masked += item.key;
         if (!item.value) return;
-        // Blanks around the key make it an unknown one, but not the secret behind it a public one.
+        // With blanks around it, the key is unknown, but its value may still be a password.
         const bool is_secret = upper_case(strutils::Remove_Blanks(item.key)) == "PWD";
         masked += '=';
         masked += is_secret ? "***" : *item.value;

@@ -19,7 +19,7 @@ const TREQUESTCLASS& class_of(const m::CMESSAGE& message) {
     return *known;
 }
 
-// The id of the handle that the request opens for its client to close.
+// Returns the id of the handle that the request opens, if the client must close this handle.
 std::optional<std::int32_t> opened_id(const TMSGQUEUEEL& request) {
     using enum TREQUESTKIND;
     constexpr TREQUESTKIND openings[] = {SQL_CONNECT, DB_CONNECT, PG_CONNECT, DB_TRANS_OPEN, BROWSER_OPEN};
@@ -53,13 +53,13 @@ bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
     const std::optional<std::int32_t> opening = opened_id(*request);
     if (!request->database) request->database = con.database->definition.get();
     {
-        // Since the connection was chosen for the request, it may be about to end.
+        // The connection may have begun to end after it was chosen for the request.
         const synchro::Guard guard(con.database->lock);
         if (!con.MsgQueue.put_silently(request)) return false;
         if (opening) con.openings.push_back(*opening);
         Note_Queued(con);
     }
-    raise_peak(con.queue_peak, std::max(con.MsgQueue.Length(), 1)); // 0 when the worker was quick
+    raise_peak(con.queue_peak, std::max(con.MsgQueue.Length(), 1)); // 0 if the worker has already taken the request
     con.MsgQueue.wake();
     return true;
 }
@@ -78,7 +78,7 @@ void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal) {
         with_object.object_id = request.table->id;
         with_object.object_name = request.table->definition.get()->name();
     }
-    const client::AnswersBy by(request.kernel_connection); // the thread may be working on another request
+    const client::AnswersBy by(request.kernel_connection); // this thread may be executing another request
     for (Answer& answer : request.known.refuse(*request.message, with_object)) Send(std::move(answer));
 }
 

@@ -8,7 +8,7 @@ namespace utility {
 
 namespace {
 
-using Images = std::array<std::string_view, 5>; // of the operations in their order
+using Images = std::array<std::string_view, 5>; // one for each operation, in their order
 
 std::string_view image(const Images& images, m::db::TDBOPERATION operation) {
     const std::size_t place = enumeration::code(operation);

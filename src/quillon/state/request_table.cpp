@@ -53,7 +53,7 @@ TREQUESTFIELDS fields_of(const m::db::CDB_BLOB_CTRLMSG& request) { return fields
 
 TREQUESTFIELDS fields_of(const m::db::CSQL_CONNECTMSG& request) {
     TREQUESTFIELDS fields = common_fields(request);
-    fields.Handle = 0; // says nothing
+    fields.Handle = 0; // this field has no meaning here
     return fields;
 }
 TREQUESTFIELDS fields_of(const m::db::CDBTRANSACTIONCONTROL& request) {
@@ -97,7 +97,7 @@ Answers browser_open(const m::CMESSAGE& request, const Refusal& refusal) {
     return one(Error_Code_Answer(as<m::o::CGETDBP>(request).User, request.header, refusal));
 }
 
-// The browser gets a page without rows, too, so that it does not wait for one.
+// The browser also gets a page without rows, so that it does not wait for one.
 Answers browser_control(const m::CMESSAGE& request, const Refusal& refusal) {
     const auto& control = as<m::o::CDBPCTRL>(request);
     if (control.Control == mess32::TLISTCOMMAND::CLOSELST) return {};
@@ -112,7 +112,7 @@ Answers browser_control(const m::CMESSAGE& request, const Refusal& refusal) {
 Answers browser_edit(const m::CMESSAGE& request, const Refusal& refusal) {
     const auto& edit = as<m::o::DBSNV>(request);
     if (edit.TransactId == 0) return {};
-    // Without a reason: there is no browser that could have taken the edit.
+    // The result OK means that there was no browser that could have executed the edit.
     const bool is_ignored = refusal.result == mess32::TRESULTCODE::OK;
     auto answer = Status_Answer<m::CTRANSSTATUS>(edit.TransactId, refusal,
                                                  is_ignored ? TTRANSSTATUS::TR_IGNORED : TTRANSSTATUS::TR_ERROR);
@@ -120,7 +120,7 @@ Answers browser_edit(const m::CMESSAGE& request, const Refusal& refusal) {
     return one({std::move(answer), edit.header.priority});
 }
 
-// Through the request's transfer, if it has one, which ends with it.
+// If the request has a transfer, the answer is sent through it and ends it.
 Answers blob_control(const m::CMESSAGE& request, const Refusal& refusal) {
     const auto& control = as<m::db::CDB_BLOB_CTRLMSG>(request);
     return one({.message = Status_Answer<m::CTRANSSTATUS>(control.ctrlData.TransactId, refusal), .transfer = control.kContext});
@@ -128,7 +128,7 @@ Answers blob_control(const m::CMESSAGE& request, const Refusal& refusal) {
 
 // --- the rows
 
-// What a worker does around the executor.
+// What a worker does before and after the executor.
 struct Around {
     bool is_traced = false;
     bool is_counted = true;
@@ -159,7 +159,7 @@ std::vector<TREQUESTCLASS> all_rows() {
         row<CDB_CTRLMSG>(DB_CONTROL, status<CDB_CTRLMSG, CTRANSSTATUS>),
         row<CPG_CONNECTMSG>(PG_CONNECT, status<CPG_CONNECTMSG, CPG_ANSCONNECTMSG, Id0::silent>, traced),
         row<CPG_CTRLMSG>(PG_CONTROL, status<CPG_CTRLMSG, CTRANSSTATUS>),
-        row<CREFRESHTAB>(DB_REFRESH_TABLE, none, traced), // its batch answers
+        row<CREFRESHTAB>(DB_REFRESH_TABLE, none, traced), // the batch of the refresh sends the answer
         row<CDB_BLOB_CTRLMSG>(DB_CONTROL_BLOB, blob_control),
         row<CSQL_CONNECTMSG>(SQL_CONNECT, status<CSQL_CONNECTMSG, CSQL_ANSCONNECTMSG, Id0::silent>, traced),
         row<CSQL_CLOSE>(SQL_FREE, none, traced),

@@ -13,7 +13,8 @@ constexpr WorkerPositions groups[] = {
     U_SQL_CLOSE,       U_SQL_PREPARE,       U_SQL_BINDIN,        U_SQL_FETCH,        U_SQL_SELECT,       U_TRANS_OPEN,
     U_TRANS_CONTROL,   U_REFRESHTAB,        U_AFTERREFRESH,      U_BLOBCONTROL};
 
-// Where the last group ends, or 0 when one does not begin where the one before it ended.
+// Checks that the groups of codes have no gaps. Returns the end of the last group, or 0 if a group does not begin where the
+// previous one ends.
 consteval int end_of_codes() {
     int next = U_NONE + 1;
     for (const WorkerPositions& group : groups) {

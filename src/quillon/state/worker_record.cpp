@@ -14,7 +14,7 @@ namespace utility {
 
 namespace {
 
-// What an executor or the network raises costs one answer, not those of the others.
+// Refuses the waiting requests. If sending one answer throws, the other requests are still answered.
 void refuse_rest(const std::vector<std::unique_ptr<TMSGQUEUEEL>>& waiting) {
     if (waiting.empty()) return;
     cono::Put_Line("Destroying no-empty queue. nr = " + number::image(waiting.size()), cono::Line_Kind::E);

@@ -16,7 +16,8 @@ using global::TCOLUMNKIND;
 
 namespace {
 
-// Reads a list along with the positions of the columns: one that stands behind a larger position is not recognised.
+// Searches a list of positions while the caller goes through the columns. It only works for a list in ascending order: a
+// position after a larger one is not found.
 class AscendingList {
 public:
     explicit AscendingList(std::span<const std::int32_t> positions) : rest_(positions) {}
@@ -45,7 +46,7 @@ void log_differences(const TDBCONNECTION& connection, const TTABLECOLUMNS& colum
                            std::string(definition.name()) + ")" + text);
 }
 
-// Null when the database cannot say them.
+// Reads the table's columns from the database. Returns null if this fails.
 std::shared_ptr<const TTABLECOLUMNS> read_columns(const TTABLEDEFINITIONS& definitions, TDBCONNECTION& connection,
                                                   const Caller& caller) {
     const auto& name = definitions.table->table.table_name;
@@ -79,7 +80,7 @@ std::shared_ptr<const TTABLECOLUMNS> Test_Table_Columns(TTABLEDETAIL& table, con
     };
     if (auto columns = known()) return columns;
     const synchro::Guard guard(table.catalogue_lock);
-    if (auto columns = known()) return columns; // somebody has asked meanwhile
+    if (auto columns = known()) return columns; // another thread has read them in the meantime
     const TTABLEDEFINITIONS definitions = table.definitions();
     if (definitions.table->database_id() != database.id) {
         Db_Log(connection, "Table " + std::string(definitions.table->name()) + " has moved to another database");

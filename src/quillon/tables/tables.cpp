@@ -21,7 +21,8 @@ namespace {
 
 void log_definition(const std::string& text) { textlog::Put_Line(textlog::Default_Log(), text, false, false); }
 
-// The column with the times of the rows; none, and why is logged, when the table is not to be cleared of old rows.
+// Returns the column that contains the times of the rows. Returns null if old rows are not to be deleted; if the definition is
+// wrong, the reason is logged.
 const sqlrec32::TSTRUCTITEMDATA* time_column(const TTABLEDEFINITION& definition, const CSTRUCTTYPDETAIL& structure) {
     const sqlrec32::TDBTABLEDATA& table = definition.table;
     const std::string label = "Error: table " + std::string(definition.name());
@@ -84,7 +85,8 @@ void Handle_Table_Msg(const m::d::CDB_TABLEMSG& message) {
                        std::string(definition.name()) + " not found!");
     }
 
-    // First: who still finds its element there knows that the table is defined as the element says.
+    // This must be the first change: as long as another thread finds the table in this list, the definition there is still
+    // valid.
     periodic_deletes().Remove(id);
     std::shared_ptr<TTABLEDETAIL> table = Find_Table(id);
     if (table) {

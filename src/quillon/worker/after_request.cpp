@@ -1,4 +1,4 @@
-// What a worker does between two requests, so that the next one finds a sound connection.
+// What a worker does after each request, so that the next one finds a working connection.
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/reports/log.h"
@@ -18,7 +18,7 @@ bool WorkerConnection::keeps_result() const {
     return has_one;
 }
 
-// A request may have changed the mode for itself alone.
+// Restores the commit mode of the connection, which a request may have changed for itself.
 void WorkerConnection::reset_auto_commit() {
     const bool right = con.Task_NTC;
     if (con.auto_commit == right) return;
@@ -32,13 +32,13 @@ void WorkerConnection::reset_auto_commit() {
     }
 }
 
-// Databases begin a transaction with every statement, also with one that only reads. Left open on an idle connection, it would
-// hold its locks for hours.
+// Databases begin a transaction with every statement, even if it only reads. If the connection then became idle, the
+// transaction would hold its locks for hours.
 void WorkerConnection::end_idle_transaction() {
     if (con.auto_commit && !Is_Not_Open(con) && !con.is_unusable && !keeps_result()) Commit(con);
 }
 
-// The first worker that had to repair its connection makes the others look at theirs.
+// Called after a repair. The first worker that has repaired its connection makes the others check theirs.
 void WorkerConnection::spread_reconnect() {
     std::int32_t generation = seen_generation_;
     if (con.database->reconnect_generation.compare_exchange_strong(generation, generation + 1)) ++generation;
@@ -54,7 +54,7 @@ void WorkerConnection::trace_availability(std::string_view label) {
 
 void WorkerConnection::After_Request() {
     reset_auto_commit();
-    end_idle_transaction(); // may be the first to notice that the connection is broken
+    end_idle_transaction(); // this may be the first call that notices a broken connection
     if (con.reopened && !con.is_unusable) {
         spread_reconnect();
     } else if ((con.broken || Is_Not_Open(con)) && con.opening != 0 && is_broken()) {

@@ -45,7 +45,7 @@ private:
         at(2);
     }
 
-    // `position` is the first of three codes.
+    // `position` is the first of three position codes.
     void end_handle(const TTRANSDETAIL& handle, int position) const {
         if (TOPENHANDLE* const open = con_.handles.find(handle.id)) {
             at(position);

@@ -28,7 +28,7 @@ void WorkerConnection::begin_request(const TREQUESTFIELDS& fields) {
     requester_ = fields.TransactId;
     handle_id_ = fields.Handle;
     con.only_reads = false;
-    if (con.auto_commit) con.has_work = false; // earlier requests have left nothing but results that are still read
+    if (con.auto_commit) con.has_work = false; // earlier requests have left only results that are still being read
     Retry = true;
     Reopened = false;
 }
@@ -54,14 +54,14 @@ bool WorkerConnection::may_connect() const { return May_Connect(con.parameters()
 bool WorkerConnection::open(std::string_view text, bool no_report) {
     const TLOGIN login = con.login();
     const bool is_open = OpenDatabase(login.data_source, con, login.user, login.password, text, no_report);
-    if (!is_where_sent()) Retry = false; // what was interrupted does not start again in another place
+    if (!is_where_sent()) Retry = false; // an interrupted request is not repeated in another database
     return is_open;
 }
 
 bool WorkerConnection::connect_patiently(std::string_view text) {
     for (std::int32_t failures = 0;;) {
         while (!may_connect()) {
-            while (is_off()) { // whoever has come too late is told, and does not wait
+            while (is_off()) { // requests that arrive now are refused immediately
                 const auto request = con.MsgQueue.Get(0);
                 if (!request) break;
                 refuse_off(*request);
@@ -104,7 +104,7 @@ bool WorkerConnection::is_where_sent() const {
 
 bool WorkerConnection::has_begun_transaction() const { return transaction() && (con.has_work || !has_ended_transaction_); }
 
-// Takes nothing from the clients but the results that are open.
+// Logs in again. The clients only lose their open results.
 void WorkerConnection::log_in_anew() {
     Db_Log(con, std::string(con.name) + "the database has another data source or user, logging in anew");
     commit_pending_changes(con);
@@ -131,7 +131,7 @@ bool WorkerConnection::is_off() const { return Is_Not_Open(con) && con.parameter
 void WorkerConnection::refuse_off(const TMSGQUEUEEL& request) {
     const TOPENHANDLE* const handle = con.handles.find(request.fields().Handle);
     if (handle && handle->Det->Doomed) Close_Transaction(*this, handle->Det->id, true);
-    if (request.refresh) request.handle->refresh_queued = false; // or the next one would be skipped for it
+    if (request.refresh) request.handle->refresh_queued = false; // otherwise, the next refresh would be skipped
     Refuse(request, {.result = mess32::TRESULTCODE::QLN_OFF});
     Request_Done(con, request);
 }
@@ -154,7 +154,7 @@ bool WorkerConnection::repair_closed(std::string_view text) {
     const bool is_open = repair({});
     trace(is_open ? "Repair successful" : "Repair unsuccessful");
     if (is_open) {
-        Reopened = false; // what the request is going to do can be repaired again
+        Reopened = false; // the statements of the request can still be repaired
         threadvalue::SQLERROR_ATTRIBUTE = 0;
         threadvalue_errormsg::SQLERROR_ATTRIBUTE.clear();
     }
@@ -179,7 +179,8 @@ Readiness WorkerConnection::make_ready() {
     return is_open && suits_request() ? Readiness::ready : Readiness::not_opened;
 }
 
-// After another login: what was asked of the old place is not done in the new one, and its handle needs the columns from there.
+// Checks the request after another login. A request for the old database is not executed in the new one. The handle of the
+// request gets the columns of the new one.
 bool WorkerConnection::suits_request() {
     if (con.auto_commit && !is_where_sent()) {
         threadvalue_errormsg::Set_SQL_Error(0, "the database has moved since the request was sent");

@@ -25,9 +25,9 @@ using m::db::TOWNER;
 using utility::TCLIENTCONTEXT;
 
 struct Node {
-    std::uint32_t transaction = 0; // with which it ends
+    std::uint32_t transaction = 0; // the node ends with this transaction
     propdata2::TPROPDATA parameters = {};
-    std::shared_ptr<const TCLIENTCONTEXT> published = {}; // the same, as workers get them
+    std::shared_ptr<const TCLIENTCONTEXT> published = {}; // the same parameters, in the form for the workers
 };
 
 struct Registry {
@@ -56,7 +56,8 @@ public:
               " for idOwner =" + utility::tag_of(owner_));
     }
 
-    // Of the contexts of one transaction the store tells only the last, so that one takes the others with it.
+    // If a transaction has several contexts, the store only reports the end of the last one. So this function removes all of
+    // them.
     void Trans_Ended() override {
         const std::scoped_lock guard(registry().lock);
         std::erase_if(registry().nodes, [&](const auto& entry) {
@@ -85,7 +86,7 @@ void apply_entry(propdata2::TPROPDATA& parameters, std::string_view entry, const
     }
 }
 
-// Works on a copy, so an entry that fails leaves the context as it was.
+// Applies a declaration to a copy of the node. So if one entry fails, the context does not change.
 Node declared(Node node, const m::db::CDBCTX_SETPARAMS& declaration) {
     for (const std::string& entry : declaration.params) apply_entry(node.parameters, entry, declaration.idOwner);
     TCLIENTCONTEXT context{.version = node.published ? checked::add(node.published->version, 1) : 1, .parameters = {}};
@@ -94,7 +95,7 @@ Node declared(Node node, const m::db::CDBCTX_SETPARAMS& declaration) {
     return node;
 }
 
-// The reason why it cannot be made; empty when it was.
+// Creates or changes a context. Returns the reason if this is not possible; otherwise an empty text.
 std::string_view declare(const m::db::CDBCTX_SETPARAMS& declaration) {
     const TOWNER& owner = declaration.idOwner;
     const mess32::THEADER& header = declaration.header;

@@ -1,4 +1,4 @@
-// How a worker finds that its connection is broken, and opens it again.
+// How a worker detects that its connection is broken, and opens it again.
 #include "console/monitors/text_log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/statement.h"
@@ -30,10 +30,10 @@ bool WorkerConnection::repair(const Statement& failed) {
     if (!Quiet) {
         Handle_Stmt_Error(con, failed, caller());
     } else if (!con.auto_commit && Get_Diag_Text(con, failed)) {
-        has_lost_transaction(con); // a second attempt may succeed, and hide it
+        has_lost_transaction(con); // check this now: a second attempt may succeed and hide the loss
     }
     if (Reopened) {
-        con.broken = true; // it is looked at after the request
+        con.broken = true; // the connection is checked after the request
         return false;
     }
     if (!con.auto_commit && !ReopenTrans) {
@@ -49,7 +49,7 @@ bool WorkerConnection::repair(const Statement& failed) {
     }
     log("Broken connection detected, reopening ..");
     Reopened = true;
-    const bool has_written = con.has_work && !con.rollback_pending; // and the new session knows nothing of it
+    const bool has_written = con.has_work && !con.rollback_pending; // the new session does not contain these changes
     const bool is_open = reopen();
     log(is_open ? "success!" : "failure!", ConsoleFile::debug);
     return is_open && Retry && !has_written;
@@ -95,7 +95,7 @@ void WorkerConnection::CloseTrans() {
     Close_Transaction(*this, open->id, true);
 }
 
-// A look at the connection begins a transaction in many databases.
+// Checks the connection. In many databases, this begins a transaction, so it is ended again.
 bool WorkerConnection::is_broken() {
     if (IsConnectionBroken(con)) return true;
     end_idle_transaction();
@@ -106,13 +106,13 @@ void WorkerConnection::Recheck_Connection(bool is_idle) {
     const std::int32_t generation = con.database->reconnect_generation;
     if (generation == seen_generation_) return;
     seen_generation_ = generation;
-    if (con.opening == 0) return; // its first request opens it
+    if (con.opening == 0) return; // the first request will open it
     Log_Request_Error(con, "[B] checking if disconnected..");
     if (!is_broken()) return;
     Log_Request_Error(con, "[B] disconnected, trying to repare ..");
     if (!con.auto_commit) CloseTrans();
     if (repair_repeatedly("[B]", false)) {
-        con.reopened = false; // the others know already
+        con.reopened = false; // the other workers know this already
         con.broken = false;
         if (!is_idle) return;
         Note_Served(con);

@@ -20,7 +20,8 @@ namespace {
 
 std::int32_t version_of(const std::shared_ptr<const TCLIENTCONTEXT>& context) { return context ? context->version : 0; }
 
-// A new client of a connection by connect string counts as a new session.
+// Whether the context is written even if it has not changed. A new client of a connection by connect string counts as a new
+// session.
 bool is_always_written(TCONTEXTKIND kind) {
     using enum TCONTEXTKIND;
     return kind == INTERNAL_INIT || kind == ERR_HND || kind == ERR_HND_CS || kind == SQL_CONNECT_CS || kind == SQL_SELECT_CS;
@@ -57,7 +58,7 @@ bool insert_row(TCONDETAIL& con, const std::string& name, const std::string& val
                                 ") VALUES (" + std::string(Parameter_Marker()) + "," + std::string(Parameter_Marker()) + ")";
     return Exec_Direct_Once(con, with_table("INSERT INTO ", columns), {name, value});
 } catch (const errors::Failure&) {
-    return false; // no database takes such a text
+    return false; // no database accepts such a text
 }
 
 } // namespace
@@ -135,8 +136,9 @@ bool SessionContext::write(TCONDETAIL& con, const TCLIENTCONTEXT& context, std::
     return true;
 }
 
-// A database transaction is the client's to commit. But as long as it has no work in it, the parameters are committed: no
-// rollback takes them back then, or brings back those of another client.
+// Whether the parameters are committed immediately. Normally, only the client commits its database transaction. But at its
+// beginning, when it contains no work, the parameters can be committed. Then a rollback neither removes them nor restores those
+// of another client.
 bool SessionContext::may_commit(const TCONDETAIL& con, TCONTEXTKIND kind) const {
     const bool is_new = kind == TCONTEXTKIND::DB_TRANS_OPEN || !is_known_;
     return con.auto_commit || (is_new && !con.has_work && !con.is_transaction_void);

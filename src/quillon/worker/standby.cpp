@@ -18,7 +18,7 @@ void Go_Standby(WorkerConnection& worker) {
     }
     Db_Trace(con, "GOING STANDBY lock END");
     Note_Standby(con);
-    Reset_Request_State(con); // the waiting is no request that takes too long
+    Reset_Request_State(con); // so that the waiting time does not count as a slow request
     worker.Connect_With_Retries(Attempts::several, "Reconnect after redundancy change");
     Db_Trace(con, "GOING STANDBY END");
 }

@@ -38,13 +38,13 @@ public:
     }
 
 private:
-    // Null when none has come in time.
+    // Returns null if no request has arrived in time.
     std::unique_ptr<TMSGQUEUEEL> next_request() {
         const IdleWait waiting(con_);
         return con_.MsgQueue.Get(Wait_Time(con_));
     }
 
-    // False at the end of the thread.
+    // Waits for a request and executes it. Returns false when the thread must end.
     bool serve() {
         const auto request = next_request();
         worker_.Recheck_Connection(!request);
@@ -76,12 +76,12 @@ private:
         return con_.handles.count() != 0 || stays_unused(parameters);
     }
 
-    // Nobody has a handle on the connection: it ends after its time. Until then, one that has served a database transaction is
-    // there for all again.
+    // Called when the connection has no handles. Returns false if its idle time is over and it must end. Until then, a
+    // connection that was used for a database transaction becomes available for all work again.
     bool stays_unused(const TDB_PARAMS& parameters) {
         const bool is_due =
             !is_permanent(con_) && parameters.CLOSE >= 0 && rt_util::Seconds_Since(con_.idle_since) >= parameters.CLOSE;
-        if (!con_.auto_commit) { // a look at the connection may have begun something
+        if (!con_.auto_commit) { // checking the connection may have begun a transaction
             Rollback(con_);
             worker_.set_context(TCONTEXTKIND::ROLLBACK, con_.connect_id, {});
         }
@@ -94,7 +94,7 @@ private:
         });
         End_Worker(con_);
         Send_Connection_Count(*con_.database);
-        commit_pending_changes(con_); // they have been reported as done
+        commit_pending_changes(con_); // clients were told that these changes have succeeded
         Rollback(con_);
         CloseDatabase(con_, false);
         if (con_.debug) cono::Put_Line(std::string(con_.name) + "ended", cono::Line_Kind::D);
@@ -102,7 +102,7 @@ private:
 
     Worker worker_;
     TCONDETAIL& con_;
-    std::int64_t last_contact_ = rt_util::Now(); // with the database
+    std::int64_t last_contact_ = rt_util::Now(); // the last time when the database was used
 };
 
 } // namespace

@@ -24,7 +24,7 @@ using mess32::TRESULTCODE;
 
 namespace {
 
-// The position codes of the requests of a kind.
+// Returns the position codes for requests of this kind.
 const WorkerPositions& positions_of(TREQUESTKIND kind) {
     switch (kind) {
     case TREQUESTKIND::BROWSER_OPEN: return U_GETDATABASEDATA;
@@ -54,7 +54,7 @@ const WorkerPositions& positions_of(TREQUESTKIND kind) {
     checked::fail("no such kind of request");
 }
 
-// Of a handle whose id another one has taken over.
+// Called for the old handle when a new one has taken over its id.
 void leave_table(const TTRANSDETAIL& handle, const THANDLEFACTS& successor) {
     const bool keeps_mark = successor.kind == THANDLEKIND::BROWSER && successor.may_write && successor.table == handle.table;
     if (handle.table && !keeps_mark) Release_Browser_Mark(*handle.table, handle.id);
@@ -117,7 +117,7 @@ void Worker::run_executor() {
                                    assertutils::information(assertutils::occurrence()));
         undo_changes(con);
     }
-    refuse(Refusal{}); // unless it has been answered
+    refuse(Refusal{}); // this does nothing if the request was already answered
     if (known.is_traced) Db_Trace(con, [&] { return End_Trace(known); });
 }
 
@@ -130,7 +130,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
     const TREQUESTFIELDS fields = request.fields();
     begin_request(fields);
     const TREQUESTINFO info = SaveRequestInfo(request, con);
-    // The end of a handle, and what a browser asks, have no comment of their own.
+    // Requests that close a handle, and those of browsers, have no comment. They get the comment of the handle.
     con.comment = fields.Comment.empty() && info.handle ? std::string_view(info.handle->comment) : fields.Comment;
     threadvalue::SQLERROR_ATTRIBUTE = 0;
     threadvalue_errormsg::SQLERROR_ATTRIBUTE.clear();

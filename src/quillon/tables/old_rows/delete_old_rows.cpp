@@ -20,7 +20,7 @@ namespace {
 using global::TCOLUMNKIND;
 using nrcalendar::TTIME;
 
-// 1901-01-02 00:00:00 UTC, when the calendar has begun in every zone.
+// 1901-01-02 00:00:00 UTC: from this time on, the calendar is valid in every time zone.
 constexpr TTIME earliest_limit = -2'240'438'400.0;
 
 std::string limit_text(TTIME limit, const TDBCONNECTION& connection) {
@@ -29,8 +29,8 @@ std::string limit_text(TTIME limit, const TDBCONNECTION& connection) {
     return nrcalendar::Image(limit, mask, nrcalendar::Local_Offset());
 }
 
-// In the night in which summer time ends, the clock shows an hour twice. A limit in the first of the two would also take rows
-// of the second one, which are younger. So it is the last reading before both, which is no moment of either.
+// When summer time ends, the clock shows one hour twice. A limit in the first of these two hours would also delete rows from
+// the second one, which are newer. In this case, the limit is the last millisecond before the first one.
 TTIME limit_for(std::int32_t depth, const TDBCONNECTION& connection) {
     constexpr TTIME millisecond = 0.001;
     const TTIME limit = nrcalendar::Clock() - depth * 3600.0;
@@ -42,7 +42,7 @@ TTIME limit_for(std::int32_t depth, const TDBCONNECTION& connection) {
 bool is_date(const TCOLUMNDESCRIPT& column) { return column.sql_type == SQL_DATE || column.sql_type == SQL_TYPE_DATE; }
 
 ParameterType limit_type(const TCOLUMNDESCRIPT& column, const TDBCONNECTION& connection) {
-    // A date with a time in it is refused.
+    // The database refuses a date that contains a time.
     return is_date(column) ? Parameter_Type_Of(TCOLUMNKIND::TIMA)
                            : Column_Parameter_Type(TCOLUMNKIND::TIMA, column, connection);
 }
@@ -62,7 +62,8 @@ bool ExecPeriodicDelete(std::string_view text, TDBCONNECTION& connection, std::i
     const SqlText sql(text);
     global::TUNIVAL limit(global::TUNIVALKIND::TMA, limit_for(depth, connection));
     limit.status = global::TSTATUSBIT::VALID;
-    // With a later limit in its place, the zero dates of databases would go although they are within the depth.
+    // Before this time, there are no valid times, so no row is old enough. With a later limit instead, rows with the "zero"
+    // dates of some databases would be deleted, although they are not older than the time depth.
     if (limit.real() < earliest_limit) return true;
 
     DINFO parameter;

@@ -33,7 +33,8 @@ bool is_still_wanted(const CCLEARTABLEOBJ& table) {
     return registered && registered->definition == table.definition;
 }
 
-// By its name: the structure may have changed since the table was defined. Null when it or the database lacks the column.
+// Finds the column by its name, because the structure may have changed since the table was defined. Returns null if the
+// structure or the database does not have this column.
 const TCOLUMNDESCRIPT* find_column(const TTABLECOLUMNS& columns, std::string_view name) {
     const auto& all = columns.structure->columns;
     const auto found = std::ranges::find_if(
@@ -43,18 +44,19 @@ const TCOLUMNDESCRIPT* find_column(const TTABLECOLUMNS& columns, std::string_vie
     return description.found ? &description : nullptr;
 }
 
-// Where a column holds anything, 17 or '01.01.2999' is less than every time. A time that names its zone, by a "Z", "+" or "-"
-// behind it, is another one than its text says.
+// Returns a condition for columns that can contain any text. Without it, values such as 17 or '01.01.2999' would count as less
+// than every time. A time with a time zone ("Z", "+" or "-" after it) is also excluded, because it means another time than the
+// text shows.
 std::string only_plain_times(const std::string& column) {
     std::string condition = " AND " + column + " LIKE '____-__-__%'";
     for (const char* const zone : {"%Z%", "%+%", "____-__-__%-%"}) condition += " AND " + column + " NOT LIKE '" + zone + "'";
     return condition;
 }
 
-// Gives the line that says what became of it.
+// Deletes the old rows. Returns a line for the log with the result.
 std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, std::string statement) {
     const auto error = [](const std::string& reason) { return "Delete data error: " + reason; };
-    // The column may have become a number since somebody has asked.
+    // Ask the database again: the type of the column may have changed to a number since the last time.
     const auto columns = Test_Table_Columns(*table.Det, own.database, own.con, own.caller(), AskDatabase::always);
     if (!columns) return error("error querying column info");
     if (!columns->structure) return error("error querying structure definition information");
@@ -67,7 +69,7 @@ std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, std::st
     if (own.con.driver.has_loose_types || is_any_text_type(column->sql_type))
         statement += only_plain_times(QuoteIdentifier(own.con, name));
 
-    // As late as can be: the login and the catalogue may have taken long.
+    // Check this as late as possible, because the login and the catalogue can take a long time.
     const bool is_done = is_still_wanted(table) &&
                          ExecPeriodicDelete(statement, own.con, table.definition->table.time_depth, *column, own.caller());
     return is_done ? "Delete data end" : error("rows were not deleted");

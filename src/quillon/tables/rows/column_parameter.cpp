@@ -23,14 +23,14 @@ ParameterType Column_Parameter_Type(const utility::TTABLECOLUMNS& table, std::in
 }
 
 ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, const TDBCONNECTION& connection) {
-    const bool is_mssql = connection.kind == TDATABASEKIND::MSSQL; // only there, digits and precision are known
+    const bool is_mssql = connection.kind == TDATABASEKIND::MSSQL; // digits and precision are only known for MSSQL
     ParameterType type = Parameter_Type_Of(kind);
     const bool is_number = description.sql_type >= SQL_NUMERIC && description.sql_type <= SQL_DOUBLE;
     const bool stays_time = description.sql_type <= 0 || (is_number && connection.driver.crashes_on_time_as_number);
     if (kind != TCOLUMNKIND::TIMA || !stays_time) type.sql_type = static_cast<SQLSMALLINT>(description.sql_type);
     const bool is_time = description.sql_type >= SQL_TYPE_DATE && description.sql_type <= SQL_TYPE_TIMESTAMP;
     if (kind != TCOLUMNKIND::TIMA && is_time && connection.driver.guesses_at_times) type.sql_type = SQL_VARCHAR;
-    // The driver would store the text as a BLOB, which no text is equal to.
+    // With the type of the column, the driver would store the text as a BLOB, which is not equal to any text.
     const bool is_binary = description.sql_type <= SQL_BINARY && description.sql_type >= SQL_LONGVARBINARY;
     if (kind == TCOLUMNKIND::TEXT && is_binary && connection.driver.has_loose_types) type.sql_type = SQL_VARCHAR;
     if (kind == TCOLUMNKIND::TEXT) {
@@ -65,7 +65,7 @@ std::string Column_Marker(const utility::TTABLECOLUMNS& table, std::int32_t colu
     const auto place = static_cast<std::size_t>(column - 1);
     const std::string marker(Parameter_Marker());
     const TCOLUMNKIND kind = table.structure->columns[place].kind;
-    // The server reads a text for money by its own language, so 12.34 might be 1234.
+    // The server converts a text to money with the rules of its locale, so 12.34 could become 1234.
     const bool is_money = table.descriptions[place].is_money && (kind == TCOLUMNKIND::REAL || kind == TCOLUMNKIND::TIMR);
     return is_money ? "CAST(CAST(" + marker + " AS numeric) AS money)" : marker;
 }
@@ -75,7 +75,8 @@ std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t c
     const std::string name = QuoteIdentifier(connection, described.column_name);
     const std::string marker = Column_Marker(table, column);
     if (described.kind != TCOLUMNKIND::TIMA || !connection.driver.has_loose_types) return name + " = " + marker;
-    // Times are texts there, and one that has no fraction, or is midnight, has several.
+    // The database stores times as texts. A time without a fraction, or at midnight, has several possible texts, so the
+    // condition contains all of them.
     return name + " IN (SELECT substr(t, 1, iif(t LIKE '% 00:00:00', 10, 23)) || column1 FROM (SELECT " + marker +
            " AS t), (VALUES (''), ('.000'), (' 00:00:00'), (' 00:00:00.000')))";
 }

@@ -14,7 +14,7 @@ bool Check_Not_Null_Constraints(const nrstruct_sql::TDBCONNECTION& connection, s
     const std::int32_t row_count = global::Rec_Rows(rows), width = global::Rec_Columns(rows);
     NotNullRowList missing;
     for (const std::int32_t column : table.table->not_null_columns) {
-        if (column > width) continue; // the structure has become shorter
+        if (column > width) continue; // the structure has fewer columns now
         if (only_column != 0 && column != only_column) continue;
         const std::string_view name = table.structure->columns[static_cast<std::size_t>(column - 1)].column_name;
         for (std::int32_t row = 1; row <= row_count; ++row) {

@@ -21,7 +21,7 @@ using global::TUNIVALKIND;
 
 bool is_valid(const TUNIVAL& value) { return value.status.has(global::TSTATUSBIT::VALID); }
 
-// A structure may have columns that not every table has.
+// Whether the table may lack this column: a structure may have columns that only some of its tables have.
 bool may_be_missing(const utility::TTABLECOLUMNS& table, std::int32_t column) {
     const auto& optional = table.table->optional_columns;
     return std::ranges::find(optional, column) != optional.end();
@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    // The binding's codes after the four of its `Preparation`.
+    // The position codes of the binding. The first four belong to its `Preparation`.
     Position before_keys() const { return binding_.position + 4; }
     Position before_key_value() const { return binding_.position + 5; }
     Position first_binding() const { return binding_.position + 7; }
@@ -104,14 +104,14 @@ bool Is_Usable_Key_Value(const TUNIVAL& value) {
     case TUNIVALKIND::TMA:
     case TUNIVALKIND::TMR: return true;
     case TUNIVALKIND::TXT: return std::cmp_less(value.text().size(), Text_Length());
-    case TUNIVALKIND::BO: return value.code() != 2; // between true and false
+    case TUNIVALKIND::BO: return value.code() != 2; // 2 is neither true nor false
     default: return false;
     }
 }
 
 namespace {
 
-// The values are those of a row, in the order of the structure.
+// `values` are the values of a row, in the order of the structure.
 TWHERE where_keys(const utility::TTABLECOLUMNS& table, const std::vector<TUNIVAL>& values, const TDBCONNECTION& connection) {
     TWHERE where;
     for (const std::int32_t column : table.table->key_columns) {
@@ -148,7 +148,7 @@ bool Loses_A_Key(const utility::TTABLECOLUMNS& table, const TCONDITION& keys, co
     for (std::size_t place = 0; std::cmp_less(place, keys.count); ++place) {
         const std::int32_t column = keys.columns[place];
         if (keys.is_used[place] || (!Has_Column(table, column) && may_be_missing(table, column))) continue;
-        // The structure may have become shorter than the keys are.
+        // The structure may have fewer columns now, so that a key column no longer exists.
         if (column > columns || is_valid(global::Rec_Get_Element(record, row, column))) return true;
     }
     return false;

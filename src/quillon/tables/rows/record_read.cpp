@@ -51,7 +51,7 @@ public:
                             reading.where.text, {})),
           time_(nrcalendar::Clock()), rows_(empty_record(table_, time_)), columns_(table_.structure->columns.size()) {}
 
-    // `reports_more`: says whether the limit has cut the result.
+    // With `reports_more`, the result says whether there are more rows than the limit.
     TREADROWS read(bool reports_more) try {
         connection_.position = D_READRECORD(0);
         trace_sql(connection_, [&] { return "ReadRecord: " + text_; });
@@ -84,14 +84,14 @@ public:
         return result;
     } catch (const std::bad_alloc&) {
         return give_up("Storage error in ReadRecord trying to allocate" + number::image(rowset_size_));
-    } catch (const errors::Failure& failure) { // a value that the system cannot hold
+    } catch (const errors::Failure& failure) { // a value that cannot be stored
         refuse(connection_, "[ReadRecord] " + table_.qualified_name + ": " + std::string(failure.message()), operation_.caller);
         clean_up(false);
         return {};
     }
 
 private:
-    // There is no room for the rows.
+    // Called when there is not enough memory for the rows.
     TREADROWS give_up(const std::string& reason) {
         const std::string text = reason + " rows x" + number::image(columns_) + " columns for table " + table_.qualified_name;
         Report_Text_Error(connection_, text, operation_.caller);
@@ -106,7 +106,7 @@ private:
             {.position = D_READRECORD(6), .accept = Accept::with_info}, statement_,
             [&]() -> SQLRETURN {
                 const SQLRETURN result = statement_.execute();
-                return result == SQL_NO_DATA ? SQL_SUCCESS : result; // the first fetch says the same
+                return result == SQL_NO_DATA ? SQL_SUCCESS : result; // the first fetch reports this, too
             },
             [&] { return "[ReadRecord] SqlExecDirect: " + text_; });
     }
@@ -141,7 +141,7 @@ private:
             [&] { return "[ReadRecord] SQLFetch: " + text_; });
     }
 
-    // Takes the fetched rows, as far as the limit allows.
+    // Converts the fetched rows, up to the limit.
     void take_rows() {
         const auto fetched = static_cast<std::int32_t>(fetched_);
         const std::int32_t wanted = std::min(fetched, limit_ - total_);
@@ -160,7 +160,7 @@ private:
         total_ += fetched;
     }
 
-    // The elements of so many rows behind those that are held.
+    // Returns the elements for this number of new rows, after the rows that are already held.
     std::span<TUNIVALELEM> room_for(std::int32_t rows) {
         const std::size_t first = static_cast<std::size_t>(held_) * columns_;
         const std::size_t count = static_cast<std::size_t>(rows) * columns_;
@@ -170,7 +170,7 @@ private:
         return elements.own_elements().subspan(first, count);
     }
 
-    // A NULL text counts as an empty one, except in a row that is read alone.
+    // A text that is NULL counts as a valid empty text, except if only one row is read.
     TUNIVALELEM value(std::int32_t row, std::size_t place) const {
         const bool is_read = Has_Column(table_, static_cast<std::int32_t>(place + 1));
         return value_of(buffers_[place].row(is_read ? row : 1), time_, connection_,
@@ -203,7 +203,8 @@ private:
         trace_sql(connection_, "ReadRecord end");
     }
 
-    // Takes nothing back: nothing was changed, and others may still read their results on the connection.
+    // Frees the statement after a failure. There is no rollback: nothing was changed, and other clients may still be reading
+    // their results on this connection.
     void clean_up(bool reports) {
         if (connection_.debug && !buffers_.empty())
             qln_trace::Trace_Data(connection_.log, "ReadRecord data so far: row" + number::image(total_ + 1) + ":");
@@ -225,10 +226,10 @@ private:
     const std::string text_;
     const nrcalendar::TTIME time_;
 
-    TUNIVAL rows_; // may have more than are held, from an earlier block
+    TUNIVAL rows_; // may contain old rows of an earlier block at its end
     const std::size_t columns_;
     std::int32_t held_ = 0;
-    std::int32_t total_ = 0; // fetched before the current rowset
+    std::int32_t total_ = 0; // rows that were fetched before the current rowset
 
     SQLULEN fetched_ = 0;
     std::array<SQLUSMALLINT, block_size> row_statuses_ = {};
@@ -248,7 +249,7 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
     if (!Bind_Where_Keys({"CountRecord", table, where, D_COUNTRECORD(1), 1, Single_Execution(table, where)}, text, 1, operation,
                          statement, parameters))
         return std::nullopt;
-    if (where.text.empty()) connection.position = D_EVENTREAD(7); // it has no codes of its own
+    if (where.text.empty()) connection.position = D_EVENTREAD(7); // this operation has no position codes of its own
     std::int64_t count = 0;
     begin_reading(connection);
     const auto run = [&] {
@@ -275,7 +276,7 @@ TREADROWS EventRead(const TREADING& reading, TDBCONNECTION& connection, const Ca
         return {};
     }
 
-    // The position is the second of three codes.
+    // `position` is the second of three position codes.
     const auto read = [&](int position, std::int32_t limit, bool reports_more) {
         connection.position = D_EVENTREAD(position);
         TREADROWS result = Reader(reading, limit, operation).read(reports_more);

@@ -25,7 +25,7 @@ namespace {
 
 using utility::TTABLECOLUMNS;
 
-// Positions in the structure, from 1 on.
+// The columns as positions in the structure, from 1.
 using Columns = std::vector<std::int32_t>;
 
 Columns found_columns(const TTABLECOLUMNS& table) {
@@ -42,8 +42,8 @@ std::string quoted_name(const TTABLECOLUMNS& table, std::int32_t column, const T
 
 // --- executing
 
-// The rows that the statement has changed, -1 when the driver does not know; none after a failure. `counting` is the first of
-// two codes around the question for them.
+// Executes the statement. Returns the number of rows that it has changed, or -1 if the driver does not know the number. Returns
+// no value after a failure. `counting` is the first of two position codes, before and after the driver is asked for the number.
 template <class ErrorText>
 std::optional<SQLLEN> execute(const Operation& operation, const Statement& statement, Position position,
                               const ErrorText& error_text, TRETURNEDTEXT* returned_text = nullptr,
@@ -72,15 +72,15 @@ std::optional<SQLLEN> execute(const Operation& operation, const Statement& state
     return affected;
 }
 
-// Of a write that runs once. The server's remarks on the words of a client's condition would come into the log if it were not
-// prepared.
+// For a statement that is executed only once. If it contains a client's condition, it is always prepared. Otherwise, the
+// server's remarks about the text of the condition would appear in the log.
 Executions executions_of(const TTABLECOLUMNS& table, const TWHERE& where) {
     return where.keys.key_mode ? Single_Execution(table, where) : Executions::any;
 }
 
 // --- the values of rows
 
-// Brings one row after the other into the first parameters of a statement.
+// Writes the values of one row after the other into the first parameters of a statement.
 class RowParameters {
 public:
     RowParameters(std::string_view operation_name, const TWRITTENROWS& written, Columns columns, const Operation& operation)
@@ -89,7 +89,8 @@ public:
 
     const Columns& columns() const { return columns_; }
 
-    // Binds where that is necessary; the position is the first of the codes for it. A failure is reported.
+    // Writes the values of a row into the parameters, and binds them if necessary. `position` is the first of the position
+    // codes for the binding. Returns false after a failure, which is reported.
     template <class ErrorText>
     bool put(std::int32_t row, const Statement& statement, Position position, const ErrorText& error_text) {
         const std::int32_t width = global::Rec_Columns(written_.rows);
@@ -104,7 +105,7 @@ public:
         return true;
     }
 
-    // `label` stands before the values of the row.
+    // Writes the values of the row to the trace, after `label`.
     void trace_row(const std::string& label) {
         if (!connection_.debug) return;
         if (has_time_ && !std::exchange(is_time_explained_, true)) Time_Display_Note(connection_, operation_name_);
@@ -118,7 +119,7 @@ private:
                    DINFO& buffer, const ErrorText& error_text) try {
         const global::TCOLUMNKIND kind = kind_of(parameter.column);
         const bool is_inserted_text = kind == global::TCOLUMNKIND::TEXT && parameter.position == D_INSERTRECORD(8);
-        // Texts that are inserted have the codes 16 and 17, since 14 and 15 are not used.
+        // Inserted texts have the position codes 16 and 17, because 14 and 15 are not used.
         parameter.position = is_inserted_text ? D_INSERTRECORD(16) : Parameter_Position(parameter.position, kind);
         const auto text = [&] {
             return "[" + std::string(operation_name_) + "] SQLBindParameter row #" + number::image(row) + ",col.#" +
@@ -127,7 +128,7 @@ private:
         if (Put_Column_Value(operation_, statement, parameter, value, buffer, text) == Outcome::done) return true;
         Handle_Stmt_Error(connection_, statement, operation_.caller);
         return false;
-    } catch (const errors::Failure& failure) { // the column cannot hold the value
+    } catch (const errors::Failure& failure) { // the column cannot store the value
         qln_trace::Trace_Data(connection_.log, [&] { return std::string(operation_name_) + " data so far: " + literals_; });
         refuse(connection_,
                "[" + std::string(operation_name_) + "] row" + number::image(row) + ", column" +
@@ -158,7 +159,8 @@ private:
     bool has_time_ = false, is_time_explained_ = false;
 };
 
-// After a failure that is reported already. The position is the first of two codes, around the rollback.
+// Undoes the changes after a failure that was already reported. `position` is the first of two position codes, before and after
+// the rollback.
 bool take_back(TDBCONNECTION& connection, Statement& statement, Position position = Position::D_NONE) {
     statement.free();
     undo_changes(connection, position);
@@ -202,7 +204,7 @@ private:
             [&] { return "[InsertRecord] SqlPrepare: " + text_; });
     }
 
-    // False after a failure, which is reported and has taken everything back; so for the next one.
+    // Inserts these rows one by one. Returns false after a failure, which is reported; all changes are then rolled back.
     bool insert_singly(std::int32_t first, std::int32_t last) {
         for (std::int32_t row = first; row <= last; ++row) {
             if (!parameters_.put(row, statement_, D_INSERTRECORD(8), [&] { return text_; }))
@@ -216,16 +218,17 @@ private:
         return true;
     }
 
-    // Arrays do not tell which row has failed. So they are used where a rollback takes back this operation alone, and
-    // nobody follows it row by row. A few rows are done sooner than the question about their table.
+    // With arrays, the driver does not report which row has failed. So they are only used if a rollback undoes nothing but this
+    // operation, and if no trace shows the rows. For a few rows, it is faster not to ask the server about the table first.
     bool may_use_arrays() const {
         constexpr std::int32_t fewest_rows = 20;
         return rows_ >= fewest_rows && connection_.driver.sends_arrays_at_once && connection_.auto_commit && !errors_ &&
                !connection_.debug && !qln_trace::Data_On() && !Needs_Preparation(written_.table);
     }
 
-    // The first row goes alone: a table that is gone or locked, or a session that has ended, fails there, and only once. Its
-    // lock keeps the table as it is from then on.
+    // The first row is inserted alone. If the table is missing or locked, or the session has ended, this fails once, before the
+    // arrays are tried. The lock of this insert also prevents changes to the table's definition. After a failure, this function
+    // returns false, like `insert_singly`.
     bool insert_by_arrays() {
         if (!insert_singly(1, 1)) return false;
         if (has_remark_) return insert_singly(2, rows_);
@@ -233,7 +236,7 @@ private:
         const RowArrays::Result result = arrays.execute(sql_, 2, D_INSERTRECORD(18));
         if (result == RowArrays::Result::done) return true;
         if (result == RowArrays::Result::unsuitable) return insert_singly(2, rows_);
-        if (arrays.statement().was_interrupted()) { // nobody shall wait twice, or find done what he has cancelled
+        if (arrays.statement().was_interrupted()) { // do not wait again, and do not repeat a cancelled insert
             connection_.last_error = error_text("", arrays.first_in_doubt());
             operation_.give_up(arrays.statement(), D_INSERTRECORD(2), D_INSERTRECORD(22));
             return false;
@@ -249,7 +252,8 @@ private:
         return "[InsertRecord] SqlExecute" + std::string(remark) + ", row #" + number::image(row) + ": " + text_;
     }
 
-    // SQLite would not refuse a row whose time is spelled otherwise: "03:04:05.000", as earlier versions have written it.
+    // Whether a row with the same keys exists. SQLite does not notice this if the time in the key has another form: earlier
+    // versions have written "03:04:05.000".
     bool is_there(std::int32_t row) const {
         const auto is_time = [&](std::int32_t column) {
             return Has_Column(written_.table, column) &&
@@ -261,7 +265,7 @@ private:
         return where.keys.key_mode && Count_Rows(written_.table, where, operation_).value_or(0) > 0;
     }
 
-    // False for a failure that ends the operation.
+    // Inserts one row. Returns false after a failure that ends the whole operation.
     bool insert(std::int32_t row) {
         if (errors_ && is_there(row)) return errors_->emplace(row, TROWERROR{.code = 0, .text = "the row is there"}).second;
         const auto text = [&](const char* remark) {
@@ -274,9 +278,10 @@ private:
         return true;
     }
 
-    // A deadlock, a lost connection or a trigger that rolls back takes the rows before this one along.
+    // Whether the error has ended the transaction. After a deadlock, a lost connection or a rollback in a trigger, the rows
+    // before this one are lost, too.
     bool has_ended_transaction() const {
-        const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with its state: "(40001)"
+        const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with the SQL state: "(40001)"
         return error.starts_with("(40") || error.starts_with("(08") || has_lost_transaction(connection_);
     }
 
@@ -292,20 +297,21 @@ private:
     TROWERRORS* const errors_;
     const std::string text_;
     const SqlText sql_;
-    bool has_remark_ = false; // the database has had something to say about a row
+    bool has_remark_ = false; // the database has made a remark about a row
     RowParameters parameters_;
     Statement statement_; // after the buffers, so that it is destroyed first
 };
 
 // --- updating
 
-// An error that this program finds itself, by its number in the answer: -70003 for 3.
+// Stores an error that this program has found itself. The answer contains its number: -70003 for the code 3.
 void note_refusal(const TDBCONNECTION& connection, std::uint8_t code, const std::string& text) {
     threadvalue_errormsg::Set_SQL_Error(code, text);
     trace_sql(connection, text);
 }
 
-// For a condition that means one row: somebody else may have changed the table since it was looked at.
+// Whether a statement for exactly one row has changed another number of rows. This happens if another client has changed the
+// table since the row was checked.
 bool has_missed(const TWHERE& where, SQLLEN affected, const TTABLECOLUMNS& table, const Operation& operation) {
     if (!where.is_one_row || affected == 1 || affected < 0) return false;
     operation.connection.last_error = "SqlExecute: " + where.text;
@@ -361,7 +367,7 @@ public:
     }
 
 private:
-    // A failure is reported, and has taken everything back.
+    // Updates one row. Returns false after a failure, which is reported; all changes are then rolled back.
     bool update(std::int32_t row) {
         const bool has_keys = where_.keys.key_mode && !where_.is_one_row;
         if (has_keys) take_keys(row);
@@ -381,7 +387,7 @@ private:
             operation_.give_up(statement_, D_UPDATERECORD(1), D_UPDATERECORD(19));
             return false;
         }
-        if (!where_.is_one_row && !has_keys && !errors_) return true; // a client's condition may select no row
+        if (!where_.is_one_row && !has_keys && !errors_) return true; // a client's condition may find no row
         const std::optional<SQLLEN> found = rows_found(*affected);
         if (!found) return take_back(connection_, statement_, D_UPDATERECORD(19));
         if (where_.is_one_row)
@@ -395,8 +401,8 @@ private:
         return true;
     }
 
-    // Where the database counts only the rows that it has changed, one that had the new values already is looked for. None
-    // after a failure, which is reported.
+    // Returns the number of rows found. Some databases do not count a row that had the new values already, so the row is then
+    // searched for. Returns no value after a failure, which is reported.
     std::optional<SQLLEN> rows_found(SQLLEN affected) const {
         const bool is_told = affected > 0 || (affected < 0 && where_.is_one_row);
         if (is_told || !connection_.driver.counts_changed_rows_only) return affected;
@@ -404,7 +410,7 @@ private:
         return counted ? std::optional<SQLLEN>(*counted > 0 ? 1 : affected) : std::nullopt;
     }
 
-    // The same keys as in the first row, with the values of this one.
+    // Sets the key values in the condition to those of this row.
     void take_keys(std::int32_t row) {
         for (std::size_t place = 0; std::cmp_less(place, where_.keys.count); ++place) {
             if (where_.keys.is_used[place])
@@ -412,7 +418,7 @@ private:
         }
     }
 
-    // What could be neither inserted nor updated has the error of its insertion.
+    // Reports a row that could be neither inserted nor updated, with the error of its insertion.
     void report_missing_row(std::int32_t row) {
         connection_.last_error = "[UpdateRecord] SqlExecute:" + number::image(row) +
                                  ". row affected no rows in the table, aborting update and reporting prev. INSERT error";
@@ -429,7 +435,7 @@ private:
     }
 
     const TWRITTENROWS& written_;
-    TWHERE where_; // with the keys of the current row
+    TWHERE where_; // with the key values of the current row
     const Operation& operation_;
     TDBCONNECTION& connection_;
     const TROWERRORS* const errors_;

@@ -14,9 +14,10 @@ namespace nrstruct_sql {
 
 namespace {
 
-// Counts what an insert into a table of PostgreSQL or its partitions sets off that could outlast a rollback, or tell arrays
-// from single rows: whatever is no table, rules, policies, triggers, and sequences and other volatile functions, in checks and
-// in the defaults of the columns that are left out. The parameters are the table, and the given columns with dots between them.
+// Counts everything in a PostgreSQL table and its partitions that makes arrays unsuitable, because its effects could remain
+// after a rollback or differ from those of single inserts: a relation that is not a table, rules, policies, triggers, and
+// sequences and other volatile functions in checks or in the defaults of the omitted columns. The parameters are the table, and
+// the columns of the insert, separated by dots.
 constexpr std::string_view count_of_traces = R"(WITH RECURSIVE
     given AS (SELECT CAST(CAST(CAST(? AS text) AS regclass) AS oid) AS id, parse_ident(CAST(? AS text)) AS names),
     parts AS (SELECT id FROM given UNION ALL SELECT inhrelid FROM pg_inherits, parts WHERE inhparent = id),
@@ -45,7 +46,7 @@ RowArrays::Result RowArrays::execute(const SqlText& sql, std::int32_t first_row,
     const std::optional<bool> is_unsuitable = leaves_traces();
     connection_.position = position + 1;
     if (!is_unsuitable && (statement_.was_interrupted() || has_lost_transaction(connection_))) return Result::failed;
-    if (is_unsuitable.value_or(true)) { // not every user may read the catalogue
+    if (is_unsuitable.value_or(true)) { // there is no answer if the user may not read the catalogue
         statement_.free();
         return Result::unsuitable;
     }
@@ -59,7 +60,8 @@ RowArrays::Result RowArrays::execute(const SqlText& sql, std::int32_t first_row,
     return Result::failed;
 }
 
-// None without an answer. The table is asked about each time: nothing tells when it gets a trigger.
+// Whether the table is unsuitable for arrays. No value if the server does not answer. The server is asked each time, because
+// nothing reports a new trigger.
 std::optional<bool> RowArrays::leaves_traces() {
     std::string columns;
     for (const Array& array : arrays_) {
@@ -86,13 +88,14 @@ const global::TUNIVALELEM& RowArrays::value(std::int32_t row, std::int32_t colum
     return values_[place];
 }
 
-// In UTF-16 units, of which no character has more than bytes; 0 for other values.
+// The largest possible length of a text in UTF-16 units: no character has more units than bytes. 0 for other values.
 std::size_t RowArrays::text_length(std::int32_t row, std::int32_t column) const {
     const auto* const text = std::get_if<std::string>(&value(row, column).payload());
     return text ? text->size() : 0;
 }
 
-// Each row of an array has the room of the longest, so long texts make a block shorter.
+// Returns the number of rows for the next block. In an array, each text needs as much memory as the longest one, so a block
+// with long texts has fewer rows.
 std::size_t RowArrays::rows_that_fit() const {
     constexpr std::size_t most_rows = 1024, most_characters = 1 << 20;
     std::size_t count = 0, longest = 0;

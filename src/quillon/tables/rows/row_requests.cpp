@@ -116,13 +116,13 @@ private:
         }
         if (!write_rows(where)) {
             Refusal failure = worker_.failure(AfterRepair::broken_connection);
-            undo_changes(con_); // also what the first half of an insert-or-update has done
+            undo_changes(con_); // this also undoes the inserts of an insert-or-update
             return failure;
         }
         if (!con_.auto_commit) {
             con_.changed_tables.insert(rows_.table().id); // the commit refreshes them
         } else if (request_.bDbsOperation) {
-            rows_.handle().Det->refresh_pending = true; // the end of the handle does it, which commits
+            rows_.handle().Det->refresh_pending = true; // the refresh follows when the handle is closed, which also commits
         } else {
             refresh_others();
         }
@@ -144,7 +144,7 @@ private:
         return After_SQL_Error(TRESULTCODE::ODBC_ERROR);
     }
 
-    // Makes the call between two positions, of which `first` is the first.
+    // Makes the call between two position codes. `first` is the first of them.
     template <class Call>
     auto between(int first, Call&& call) const {
         worker_.at(U_DATABASECONTROL(first));
@@ -180,7 +180,7 @@ private:
     const std::uint32_t priority_;
     TableRequest rows_;
     const std::string& label_;
-    std::unique_ptr<m::CMESSAGE> answer_; // after success
+    std::unique_ptr<m::CMESSAGE> answer_; // set after success
 };
 
 } // namespace

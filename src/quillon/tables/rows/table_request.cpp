@@ -16,7 +16,8 @@ using mess32::TRESULTCODE;
 
 namespace {
 
-// The handle of a direct request. It has a number that no client uses: the request's own id may be that of an open handle.
+// Returns an id for the handle of a direct request. No client uses these numbers. The id of the request itself cannot be used,
+// because an open handle may have it.
 std::int32_t own_handle_id() {
     static std::atomic<std::uint32_t> count = 0;
     constexpr std::uint32_t first = 0x8000'0000, most = 0x3FFF'FFFF;
@@ -32,10 +33,11 @@ Refusal Refuse_Writing(TDBDETAIL& database, const TTABLEDETAIL& table, const TRE
     return {.result = TRESULTCODE::EDIT_DISABLE};
 }
 
-// A direct request has opened its handle itself, by what is defined now.
+// Whether the table's definitions are still those that the client knew. A direct request has opened its handle itself, with the
+// present definitions.
 bool do_definitions_hold(const TMSGQUEUEEL& request, const TOPENHANDLE& handle) {
     const TTABLEDEFINITIONS &sent = request.definitions, opened = handle.columns->definitions();
-    if (!sent.table) return true; // not by a client
+    if (!sent.table) return true; // the request does not come from a client
     const std::shared_ptr<TTABLEDETAIL>& table = handle.Det->table;
     return Find_Table(table->id) == table && (request.handle ? Still_Hold(opened, sent) : Still_Hold(sent, opened));
 }
@@ -104,7 +106,7 @@ std::optional<Refusal> TableRequest::open_own_handle() {
 }
 
 std::optional<Refusal> TableRequest::make_ready() {
-    if (request_.bDbsOperation) return std::nullopt; // its opening has done that
+    if (request_.bDbsOperation) return std::nullopt; // this was done when the handle was opened
     if (!worker_.is_ready_for(*handle_)) return After_SQL_Error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     worker_.set_context(kind_, *handle_->Det);
     return std::nullopt;
