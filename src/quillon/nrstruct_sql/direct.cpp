@@ -121,7 +121,7 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) { return
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values) {
     const SqlText sql(text);
     Parameters parameters;
-    Statement statement;                                                 // goes before the values
+    Statement statement;                                                 // destroyed before the values
     if (connection.rollback_pending) commit_pending_changes(connection); // otherwise, that rollback would undo this
     if (statement.allocate(connection) != SQL_SUCCESS) return false;
     if (!Bind_Texts(connection, statement, values, parameters)) return false;

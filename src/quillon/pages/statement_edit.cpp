@@ -51,7 +51,7 @@ constexpr std::string_view count_of_update_rules = R"(WITH RECURSIVE
 // Returns no value after a failure, which is reported.
 std::optional<bool> has_update_rules(const TTABLECOLUMNS& table, const Operation& operation) {
     Parameters name;
-    Statement statement; // goes before the name
+    Statement statement; // destroyed before the name
     std::int64_t rules = 0;
     const auto run = [&] {
         SQLRETURN result = MyAllocStmt(operation.connection, statement);

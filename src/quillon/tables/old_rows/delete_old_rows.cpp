@@ -67,7 +67,7 @@ bool ExecPeriodicDelete(std::string_view text, TDBCONNECTION& connection, std::i
     if (limit.real() < earliest_limit) return true;
 
     DINFO parameter;
-    Statement statement; // goes before the value
+    Statement statement; // destroyed before the value
     Value_To_Param_Buffer(TCOLUMNKIND::TIMA, limit, parameter, connection);
     const auto allocate = [&] {
         const Outcome outcome = operation.allocate(statement, "ExecPeriodicDelete", D_EXECPERIODICDELETE(0));

@@ -244,7 +244,7 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
     TDBCONNECTION& connection = operation.connection;
     const std::string text = Count_Text(table.qualified_name, where.text);
     Parameters parameters;
-    Statement statement; // goes before the values
+    Statement statement; // destroyed before the values
     trace_sql(connection, [&] { return "ExecuteCommand: " + text; });
     if (!Bind_Where_Keys({"CountRecord", table, where, D_COUNTRECORD(1), 1, Single_Execution(table, where)}, text, 1, operation,
                          statement, parameters))

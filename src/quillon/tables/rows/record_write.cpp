@@ -490,7 +490,7 @@ bool DeleteRecord(const TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION
     const Operation operation{connection, caller};
     const std::string text = "DELETE FROM " + table.qualified_name + " WHERE " + where.text;
     Parameters parameters;
-    Statement statement; // goes before the values
+    Statement statement; // destroyed before the values
     connection.position = D_DELETERECORD(0);
     trace_sql(connection, [&] { return "DeleteRecord: " + text; });
     commit_pending_changes(connection);
