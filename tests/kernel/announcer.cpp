@@ -37,7 +37,7 @@ Datagram datagram_of(const CBCMESSAGE& message) {
     return {stream.Data().begin(), stream.Data().end()};
 }
 
-// Empty when the socket fails.
+// Returns an empty datagram when the socket fails.
 Datagram receive(const TSOCKET& socket, TDGRAMSOURCE& source) {
     Datagram datagram(4096);
     datagram.resize(RecvFromSocketCon(socket, datagram, source).Count);
@@ -82,7 +82,7 @@ void Announcer::answer_requests() try {
         ++requests_;
     }
 } catch (const common::E_WSA_ENOTSOCK&) {
-    // The announcer has ended.
+    // The destructor has closed the socket.
 }
 
 void Announcer::set_state(mess32::TRDSTATE state) {

@@ -1,7 +1,9 @@
-// What a kernel of a redundancy group says by multicast, on the loopback. Only under tests/own_network.
+// A stand-in for the multicast side of a kernel in a redundancy group: answers the requests for information that processes send
+// by multicast, and announces changes of its state. Works on the loopback interface, and only in a program that was started
+// with tests/own_network.
 //
 //     Kernel kernel({}, "127.0.0.2", port);
-//     Announcer voice("B", "PLANT", "127.0.0.2", TRDSTATE::RS_SBS);   // answers every request from now on
+//     Announcer voice("B", "PLANT", "127.0.0.2", TRDSTATE::RS_SBS);   // answers every request from here on
 //     voice.become_hot();
 #pragma once
 
@@ -18,7 +20,7 @@
 
 namespace stand_in {
 
-// Whether the process runs under tests/own_network.
+// Whether this process was started with tests/own_network.
 bool has_own_network();
 
 m::bcast::CBCINFO_1_1_REDUNDKRNL announcement(std::string_view name, std::string_view group, std::string_view address,
@@ -26,21 +28,22 @@ m::bcast::CBCINFO_1_1_REDUNDKRNL announcement(std::string_view name, std::string
 
 class Announcer {
 public:
-    // A std::logic_error in any other network.
+    // Throws std::logic_error when the process was not started with tests/own_network.
     Announcer(std::string_view name, std::string_view group, std::string_view address, mess32::TRDSTATE state);
     ~Announcer();
 
-    // For the answers from now on.
+    // Sets the state that all later answers name.
     void set_state(mess32::TRDSTATE state);
-    // The same, and tells everybody.
+    // Sets the state "hot" for all later answers, and announces it by multicast.
     void become_hot();
 
-    // To one of the two groups.
+    // Sends a datagram to one of the two multicast groups.
     void send(std::span<const std::uint8_t> datagram) const;
-    // Sends a request, and waits for the answer of a process that is no kernel. A std::runtime_error when none comes.
+    // Sends a request for information, and returns the first answer from a process that is not a kernel. Throws
+    // std::runtime_error when no such answer comes.
     std::vector<std::uint8_t> ask() const;
 
-    // The datagrams with a request that it has heard. A process sends one to each group.
+    // The number of requests received so far. A process sends each request twice, once to each group.
     int requests() const { return requests_; }
 
 private:

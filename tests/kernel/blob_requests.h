@@ -1,7 +1,7 @@
-// BLOBs from the side of the process that asks for them. blob_words.h says the same in words.
+// Writes and reads BLOBs as a client of the database process. blob_words.h offers the same as text commands.
 //
 //     m::db::CDB_BLOB_CTRLMSG request; // with its table, row and column
-//     request.blockSize = 4096;        // or 0: inside the request and its answer
+//     request.blockSize = 4096;        // 0: the bytes are in the request or its answer
 //     const auto stored = put_blob(kernel, request, bytes_of(text));
 //     const auto read = get_blob(kernel, request, [&](Bytes block) { ... });
 #pragma once
@@ -18,25 +18,27 @@ namespace stand_in {
 
 using Bytes = std::span<const std::uint8_t>;
 
-// A transfer, step by step. Any number of threads may have their own.
+// One transfer, for tests that control each of its steps. Several threads can each run a transfer of their own at the same
+// time.
 class BlobTransfer {
 public:
-    // Sends the request, with a new number, as the beginning of a transaction.
+    // Gives the request a new number and sends it as the first message of a transaction.
     BlobTransfer(Kernel& kernel, m::db::CDB_BLOB_CTRLMSG request, std::uint8_t kind = 1);
 
-    void send(m::CMESSAGE& message) const; // inside the transaction
-    void send_block(Bytes block) const;    // when the process has taken most of those before
+    void send(m::CMESSAGE& message) const; // as a message of the transaction
+    void send_block(Bytes block) const;    // first waits until the process has taken most of the earlier ones
 
-    // The next message of the transaction; a std::runtime_error when none comes.
+    // Waits for the next message of the transaction. Throws std::runtime_error when none comes.
     std::unique_ptr<m::CMESSAGE> next() const;
-    // The next one that is no block, with the blocks before it. A std::runtime_error when a message is of the wrong kind of
-    // transaction, and when a block is too long or follows a short one.
+    // Waits for the next message that is not a block, and passes the blocks that come before it to `take`. Throws
+    // std::runtime_error when a message does not belong at this point of a transfer, for example a block that is too long or
+    // that follows a short one.
     std::unique_ptr<m::CTRANSSTATUS> answer(const std::function<void(Bytes block)>& take = nullptr) const;
-    // What has come by now is thrown away; gives the bytes of the blocks.
+    // Discards the messages that have arrived so far, and returns the number of bytes in their blocks.
     std::size_t discard() const;
 
     void end(mess32::TRESULTCODE result = mess32::TRESULTCODE::OK) const; // as the client does
-    void abort() const;                                                   // as the kernel does for a client that is gone
+    void abort() const;                                                   // as the kernel does when the client has gone
 
 private:
     Kernel& kernel_;
@@ -45,12 +47,13 @@ private:
     std::uint32_t number_;
 };
 
-// Both set the request's operation, and give the answer. Without a block size, the bytes of a read are in the answer, too.
+// Both functions set the request's operation and return the answer. With the block size 0, the answer to a read also contains
+// the bytes.
 std::unique_ptr<m::CTRANSSTATUS> put_blob(Kernel& kernel, m::db::CDB_BLOB_CTRLMSG request, Bytes bytes);
 std::unique_ptr<m::CTRANSSTATUS> get_blob(Kernel& kernel, m::db::CDB_BLOB_CTRLMSG request,
                                           const std::function<void(Bytes block)>& take);
 
-// Bytes of all values, in which no block is like another.
+// Pseudo-random bytes, so that no two blocks are equal.
 std::vector<std::uint8_t> some_bytes(std::size_t count, std::uint32_t seed = 1);
 
 } // namespace stand_in

@@ -1,5 +1,5 @@
-// Both ends of a connection on any way, with their filters and without a kernel behind them. For programs that use the
-// libraries `kernel` and `credentials`, and have their `TestSettings`.
+// Both ends of one connection over any transport, with their stream filters but without a kernel. For programs that link the
+// libraries `kernel` and `credentials` and have created a `TestSettings`.
 #pragma once
 
 #include <future>
@@ -15,12 +15,12 @@
 
 namespace stand_in {
 
-// The ends may be taken away. What is left of the connection is cut with the pair.
+// A test may move `client` and `kernel` out of the pair. The destructor cuts the connection if it still exists.
 class ConnectedPair final : dcsd_stream::CDCSD_STREAM {
 public:
     using Chain = std::unique_ptr<t3streamchain::Stream_Chain>;
 
-    // Without TLS it is scrambled.
+    // A connection without TLS is scrambled.
     ConnectedPair(Way way, bool tls, bool packed = false) : tls_(tls), packed_(packed) {
         taskpool_pools::Create_Pools();
         if (!t3iostream_tls::TLS_Available) t3iostream_tls::Library_Startup();

@@ -1,4 +1,4 @@
-// What a management console asks the connected process, through the kernel.
+// The requests that a management console sends to the connected process through the kernel.
 #pragma once
 
 #include <string>
@@ -9,20 +9,22 @@
 
 namespace stand_in {
 
-// The console's own id in the system: answers come back in envelopes to it.
+// The console's client id. The process sends its answers to this id, each packed in an envelope message.
 inline constexpr std::uint32_t console_id = 77;
 
-// The process's run-time-information objects.
+// Lists the run-time-information objects of the process.
 rti::executive::TRTIPDESCR_ARR list_objects(Kernel& kernel);
 
-// A std::runtime_error when there is no object of this name.
+// Throws std::runtime_error when there is no object with this name.
 rti::executive::TRTIPDESCR find_object(Kernel& kernel, std::string_view name);
 
-// The object's answer. Most objects write lines to their console instead.
+// Sends a command to an object and returns the answer. Most objects answer with nothing, and write lines to the console of
+// their process instead.
 std::string command(Kernel& kernel, const rti::executive::TRTIPDESCR& object, std::string_view text);
 
 debuginfo::TCATEGORYDESCR_ARR list_debug_categories(Kernel& kernel);
-// Patterns with "+" or "-" before them, separated by blanks.
+// Takes patterns of category names, separated by blanks. "+" before a pattern switches its categories on, "-" switches them
+// off.
 void switch_debug_categories(Kernel& kernel, std::string_view patterns);
 
 // Asks the process to end.

@@ -11,7 +11,7 @@ namespace stand_in {
 
 namespace {
 
-// A text that does not fit is the test's mistake.
+// Throws when the text is too long for the field, which is a mistake in the test.
 template <std::int32_t N>
 void set(krvu::sbutf8::Bounded<N>& field, const std::string& text) {
     field = krvu::sbutf8::Bounded<N>(std::string_view(text));

@@ -1,4 +1,5 @@
-// What the rest of the system has to do with databases: the kernel defines them, and other processes send their requests.
+// The database messages that the connected process gets from the rest of the system: the kernel defines databases, structures
+// and tables, and other processes send requests.
 //
 //     define(kernel, Database{.id = 1, .name = "PLANT", .data_source = "plant"});
 //     end_definitions(kernel);
@@ -9,7 +10,7 @@
 //     m::db::CSQL_EXECDIRECT statement;
 //     statement.Handle = connect.TransactId;
 //
-// database_words.h says the same in words.
+// database_words.h offers the same as text commands.
 #pragma once
 
 #include <chrono>
@@ -24,7 +25,7 @@
 
 namespace stand_in {
 
-// --- definitions; one with a known id takes the place of the old one
+// --- definitions; a definition replaces an earlier one with the same id
 
 struct Database {
     std::uint32_t id;
@@ -64,26 +65,26 @@ void define(Kernel& kernel, const Database& database);
 void define(Kernel& kernel, const Structure& structure);
 void define(Kernel& kernel, const Table& table);
 
-// The process opens its permanent connections after that.
+// Tells the process that it has all definitions. It then opens its permanent connections.
 void end_definitions(Kernel& kernel);
 
 // --- requests
 
 struct Answer {
     std::unique_ptr<m::CTRANSSTATUS> message;
-    std::vector<global::TUNIVAL> blocks; // the rows of a read, in the blocks in which they came
+    std::vector<global::TUNIVAL> blocks; // the rows of a read: a record for each block that has come
 };
 
-// The key of a client's context, from its number; "0" is nobody's.
+// The owner that a request names, which identifies a client's context. "0" stands for no owner.
 inline m::db::TOWNER owner_of(const std::string& number) {
     const int owner = std::stoi(number);
     return {static_cast<std::uint32_t>(owner), -owner};
 }
 
-// A number that no request has had.
+// Returns a number that no request has had before.
 std::int32_t next_request();
 
-// The requester's number of a request.
+// The field for the number that the sender gives to a request.
 template <class Request>
 std::int32_t& number_of(Request& request) {
     if constexpr (requires { request.ctrlData; }) {
@@ -93,10 +94,11 @@ std::int32_t& number_of(Request& request) {
     }
 }
 
-// Waits for the answer to this request. A std::runtime_error when none comes, or when a block of rows is missing.
+// Waits for the answer to the request with this number. Throws std::runtime_error when no answer comes or a block of rows is
+// missing.
 Answer wait_for_answer(Kernel& kernel, std::int32_t number);
 
-// Gives the request a new number, sends it and waits. Any number of threads may do so at once.
+// Gives the request a new number, sends it and waits for the answer. Several threads may call this at the same time.
 template <class Request>
 Answer ask(Kernel& kernel, Request& request) {
     const std::int32_t number = number_of(request) = next_request();
@@ -104,7 +106,7 @@ Answer ask(Kernel& kernel, Request& request) {
     return wait_for_answer(kernel, number);
 }
 
-// Closes what a request has opened, by its number; there is no answer.
+// Closes what the request with this number has opened. The process does not answer.
 void close(Kernel& kernel, std::int32_t number);
 
 } // namespace stand_in

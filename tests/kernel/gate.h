@@ -1,4 +1,4 @@
-// Lets bytes of any form onto a message stream, between two of its frames.
+// Writes raw bytes into a message stream, between two of its frames.
 #pragma once
 
 #include <condition_variable>
@@ -10,7 +10,8 @@
 
 namespace stand_in {
 
-// A filter that changes nothing. The message stream above it flushes after each frame.
+// A filter that passes all data on unchanged. The message stream above it flushes after each frame, so each flush is the end of
+// a frame.
 class Gate final : public t3outputstream::CT3OUTPUTSTREAM {
 public:
     explicit Gate(t3outputstream::CT3OUTPUTSTREAM& next) : next_(next) {}
@@ -36,7 +37,7 @@ public:
     bool Takes_At_Once(std::size_t count) const override { return next_.Takes_At_Once(count); }
     t3outputstream::Held Bytes_Held() const override { return next_.Bytes_Held(); }
 
-    // From any thread: writes the bytes as soon as so many frames have passed.
+    // Waits until at least `frames` frames have passed, then writes the bytes. Any thread may call this.
     void write_after(std::uint64_t frames, std::span<const std::uint8_t> bytes) {
         std::unique_lock guard(lock_);
         flushed_.wait(guard, [&] { return !in_frame_ && frames_ >= frames; });

@@ -40,7 +40,7 @@ std::unique_ptr<m::CMESSAGE> Inbox::take(const Wanted& wanted, std::chrono::mill
     }
     if (waiting.woken.wait(limit) == platform::WaitResult::TIMED_OUT) {
         std::unique_lock guard(lock_);
-        if (std::erase(waiting_, &waiting) == 0) { // it is being woken
+        if (std::erase(waiting_, &waiting) == 0) { // `put` has found a message and is about to wake this thread
             guard.unlock();
             waiting.woken.wait(std::nullopt);
         }

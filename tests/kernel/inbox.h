@@ -1,4 +1,4 @@
-// What processes have sent, for threads that each wait for one message.
+// Keeps the messages that processes have sent, until a thread that waits for one of them takes it.
 #pragma once
 
 #include <chrono>
@@ -18,24 +18,25 @@ class Inbox {
 public:
     using Wanted = std::function<bool(const m::CMESSAGE&)>;
 
-    // A message to another process comes in its envelope, and whoever waits for either of the two gets it.
+    // A message to another process arrives packed in an envelope message. A thread can wait for the message or for its
+    // envelope; when one of them is taken, the other one is gone, too.
     void put(std::unique_ptr<m::CMESSAGE> message, std::unique_ptr<m::CMESSAGE> envelope);
 
-    // The oldest message that is wanted, or null when the time is over. All others stay.
+    // Waits for a message that `wanted` accepts, and returns the oldest one, or null when the time is over. All others stay.
     std::unique_ptr<m::CMESSAGE> take(const Wanted& wanted, std::chrono::milliseconds limit);
 
-    // The classes of the messages that nobody has taken.
+    // The class names of the messages that nobody has taken.
     std::string left_over();
 
 private:
     struct Arrived {
         std::unique_ptr<m::CMESSAGE> message;
-        std::unique_ptr<m::CMESSAGE> envelope; // or null
+        std::unique_ptr<m::CMESSAGE> envelope; // null when the message came without one
 
-        // Hands out the one of the two that is wanted, or null.
+        // Returns the message or its envelope, whichever is wanted, or null.
         std::unique_ptr<m::CMESSAGE> match(const Wanted& wanted);
     };
-    // A message goes straight to the thread that waits for it, and wakes no other.
+    // A thread that waits. A new message is given directly to the thread that waits for it, and wakes no other thread.
     struct Waiting {
         const Wanted& wanted;
         std::unique_ptr<m::CMESSAGE> found{};

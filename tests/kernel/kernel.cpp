@@ -20,14 +20,14 @@ using stream_buf::dynamic::CSTREAMBUFFERDYNAMIC;
 
 namespace {
 
-// What a process does when it starts; tests may have done it already.
+// Initialises the units that a kernel needs, unless the test has done so.
 void start_units() {
     if (!messages::find_class("M.CMESSAGE")) messages::register_packages();
     taskpool_pools::Create_Pools();
     if (!t3iostream_tls::TLS_Available) t3iostream_tls::Library_Startup();
 }
 
-// Changes the last byte of the next write, when it is told to.
+// A filter that changes one bit in the last byte of the next write when `order` is set, and then clears `order`.
 class Saboteur final : public t3outputstream::CT3OUTPUTSTREAM {
 public:
     Saboteur(CT3OUTPUTSTREAM& next, std::shared_ptr<std::atomic<bool>> order) : next_(next), order_(std::move(order)) {}
@@ -88,7 +88,7 @@ Kernel::~Kernel() {
     cut();
     sockets_.close();
     ways_.clear();
-    cut(); // what was arriving
+    cut(); // connections that have arrived meanwhile
     std::unique_lock guard(lock_);
     changed_.wait(guard, [&] { return arriving_ == 0 && connections_.empty(); });
 }
@@ -120,7 +120,7 @@ void Kernel::admit(std::unique_ptr<t3streamchain::Stream_Chain> chain) {
 }
 
 void Kernel::Dispatch_Stream(std::unique_ptr<t3streamchain::Stream_Chain> chain) {
-    t3datainputstream::TDATAINPUTSTREAM(chain->Top().input).Read_U32(); // the process itself compares the two versions
+    t3datainputstream::TDATAINPUTSTREAM(chain->Top().input).Read_U32(); // its version; the process compares the two
     std::uint32_t version = 0;
     {
         const std::scoped_lock guard(lock_);

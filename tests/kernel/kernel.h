@@ -1,19 +1,19 @@
-// A stand-in for the system's kernel: the other side of a process's connection, for tests and demonstrations.
+// A stand-in for the system's kernel, for tests and demonstrations: a process connects to it as it does to the real kernel.
 //
 //     stand_in::Kernel kernel;                                  // listens on a free port
 //     QuillonProcess quillon(kernel.options() + " /F2");        // see tests/program/quillon_process.h
-//     kernel.wait_for<m::CCONNECTMESS>();                       // the process is connected, and has been answered
+//     kernel.wait_for<m::CCONNECTMESS>();                       // the process is connected and has its answer
 //     kernel.send(request);
 //     auto answer = kernel.wait_for<m::CTRANSSTATUS>();
 //     order_end(kernel);                                        // see console.h
 //     EXPECT_EQ(quillon.exit_code(), 0);
 //
-// It is reached over TCP/IP, and on every other way of ways.h that the test opens. It takes TLS when the
-// "TLS_Server" settings of its process say so.
+// Processes reach it over TCP/IP, and over each other transport of ways.h that the test opens. It accepts TLS when the
+// "TLS_Server" settings of the program that contains it say so.
 //
-// A kernel serves one process at a time, and takes the next connection after the last one. It answers the connect request and
-// sends watchdog messages; everything that the process sends then waits here for the test. Several kernels can run side by
-// side, also on different addresses 127.0.0.N with one port.
+// A kernel serves one process at a time; when that process has gone, another one can connect. The kernel answers the connect
+// request and sends watchdog messages by itself. It keeps every message that the process sends until the test asks for it.
+// Several kernels can run at the same time, also with the same port on different addresses 127.0.0.N.
 #pragma once
 
 #include <atomic>
@@ -46,52 +46,53 @@
 
 namespace stand_in {
 
-// The connect answer of a kernel that runs alone.
+// The answer to a connect request from a kernel that belongs to no redundancy group.
 m::CANSCONNECT accepting();
 
 struct Answers {
-    bool takes_connections = true; // or closes them at once
+    bool takes_connections = true; // false: closes them at once
     std::uint32_t protocol_version = version_info::Version_Record.protocol;
-    std::optional<m::CANSCONNECT> connect = accepting(); // with the present time, when it has none; or no answer
+    std::optional<m::CANSCONNECT> connect = accepting(); // without a time, the current one is sent; nullopt: no answer
 };
 
 class Kernel final : dcsd_stream::CDCSD_STREAM, dcsp_stream_queuedmsg::Receiver {
 public:
-    static constexpr std::chrono::seconds patience{60}; // more than any answer takes on a busy computer
+    static constexpr std::chrono::seconds patience{60}; // longer than any answer takes, even on a busy computer
 
-    // Gets every message on the thread that has received it, before anybody else does, and those to other processes without
-    // their envelopes.
+    // Called with every message, on the thread that receives it and before a test can take it. A message to another process is
+    // passed without its envelope.
     using Observer = std::function<void(const m::CMESSAGE&)>;
 
     explicit Kernel(Answers answers = {}, const std::string& address = "127.0.0.1", std::int32_t port = 0,
                     Observer observer = nullptr);
-    // Cuts the connection.
+    // Cuts all connections.
     ~Kernel();
 
     std::int32_t port() const { return sockets_.port(); }
-    // Takes connections on this way, too, from now on. Not for several threads at once.
+    // From now on, accepts connections over this transport, too. Only one thread at a time may call this.
     WayIn& open(Way way);
-    // The start arguments that lead a process here on the way that was opened last: "/S127.0.0.1 /P:40123".
+    // The start arguments with which a process connects to this kernel, over the transport that was opened last: "/S127.0.0.1
+    // /P:40123".
     std::string options() const { return chosen_->options(); }
 
-    // For the connections that come from now on.
+    // Applies to all later connections.
     void set_answers(Answers answers);
 
-    // --- sending to the connected process; a std::logic_error when there is none
+    // --- sending to the connected process; all throw std::logic_error when none is connected
 
     void send(const m::CMESSAGE& message);
     void send_value(const m::o::NV& value, std::uint32_t client_id, std::uint32_t value_client_id);
-    // As from another process, whose answers come back through this kernel.
+    // Sends the message as if it came from another process. The answers to that process arrive here, in envelopes.
     void send_from(std::uint32_t process, m::CMESSAGE& message);
-    // Between the messages of who sends much: until the process has taken most of them.
+    // Waits until the process has taken most of what was sent. For tests that send a lot of data: call it between the messages.
     void wait_for_room();
-    // In place of a frame, or as a part of one.
+    // Sends raw bytes, which may be a whole frame or a part of one.
     void send_bytes(std::span<const std::uint8_t> bytes);
-    // One bit of what leaves next is changed on its way, below all filters.
+    // Changes one bit in the next bytes that are sent, after they have passed all filters.
     void damage_next_bytes() { *damage_wanted_ = true; }
 
-    // Sends the message as the only one of a transaction, and waits for what ends it. A std::runtime_error when that is not the
-    // answer.
+    // Sends the request in a transaction of its own, and waits for the message that answers it. Throws std::runtime_error when
+    // no message comes or it is not an `Answer`.
     template <class Answer>
     std::unique_ptr<Answer> ask(m::CMESSAGE& request) {
         const std::uint32_t number = begin_transaction(request);
@@ -100,16 +101,17 @@ public:
         if (dynamic_cast<Answer*>(end.get())) return std::unique_ptr<Answer>(dynamic_cast<Answer*>(end.release()));
         throw std::runtime_error("answered with " + end->Image());
     }
-    static constexpr std::uint8_t one_shot = 3; // the kind of a transaction that the answer ends
-    // Gives the message a new transaction and returns its number.
+    static constexpr std::uint8_t one_shot = 3; // the kind of a transaction that ends with the first answer
+    // Makes the message the first one of a new transaction, and returns the transaction's number.
     std::uint32_t begin_transaction(m::CMESSAGE& request, std::uint8_t kind = one_shot);
 
-    // --- what the process has sent, in envelopes or without
+    // --- messages that the process has sent, with or without an envelope
 
     template <class T>
     using Condition = std::function<bool(const T&)>;
 
-    // The next message of a class or its descendants, or null. Messages of other classes stay.
+    // Takes the next message of class T or of a class derived from it. Null when none has come within the time limit. All other
+    // messages stay.
     template <class T>
     std::unique_ptr<T> next(std::chrono::milliseconds limit = {}, const Condition<T>& condition = nullptr) {
         const auto wanted = [&](const m::CMESSAGE& message) {
@@ -118,7 +120,7 @@ public:
         };
         return std::unique_ptr<T>(dynamic_cast<T*>(inbox_.take(wanted, limit).release()));
     }
-    // The same, but a std::runtime_error in place of null.
+    // Like `next`, but waits for `patience`, and throws std::runtime_error when no such message comes.
     template <class T>
     std::unique_ptr<T> wait_for(const Condition<T>& condition = nullptr) {
         auto message = next<T>(patience, condition);
@@ -126,30 +128,30 @@ public:
         return message;
     }
 
-    // Takes no more than so many bytes a second from now on; 0: all that come.
+    // From now on, reads at most this number of bytes per second from the process. 0: no limit.
     void read_slowly(std::int64_t bytes_a_second) { reading_rate_ = bytes_a_second; }
 
-    // The kernel answers for it by itself.
+    // The kernel answers the messages about this variable by itself.
     PerformanceVariable performance_variable;
 
-    // --- the end of a connection
+    // --- ending a connection
 
-    // No watchdog message and no connect answer any more, from now on.
+    // From now on, sends no watchdog message and answers no connect request.
     void fall_silent();
-    // Closes the connection in order, after what has been sent; does nothing when the process has gone already.
+    // Closes the connection properly, after all messages that have been sent. Does nothing when no process is connected.
     void close();
-    // Ends every connection at once, in whatever state it is.
+    // Cuts every connection at once, in whatever state it is.
     void cut();
-    // False when the process still holds a connection at the end of the time.
+    // Waits until no process is connected. Returns false when one still is at the end of the time.
     bool wait_for_end(std::chrono::milliseconds limit = patience);
 
 private:
     using Stream = dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG;
     struct Connection {
         std::shared_ptr<Stream> stream;
-        Gate* gate; // part of the stream
+        Gate* gate; // belongs to the stream
     };
-    // Where all ways end.
+    // Receives the new connections of all transports.
     struct Door final : dcsd_stream::CDCSD_STREAM {
         explicit Door(Kernel& owner) : kernel(owner) {}
         void Dispatch_Stream(std::unique_ptr<t3streamchain::Stream_Chain> chain) override { kernel.admit(std::move(chain)); }
@@ -177,8 +179,8 @@ private:
     std::mutex lock_; // guards what follows
     std::condition_variable_any changed_;
     Answers answers_;
-    std::vector<Connection> connections_; // the last one counts; others are about to end
-    std::size_t arriving_ = 0;            // connections whose two sides still get to know each other
+    std::vector<Connection> connections_; // the last one is in use; others are about to end
+    std::size_t arriving_ = 0;            // connections whose handshake is not complete
     bool closing_ = false;
     bool silent_ = false;
     std::chrono::seconds watchdog_period_{0}; // 0: none

@@ -15,7 +15,7 @@ namespace {
 using dcsp_stream_queuedmsg::Side;
 using Names = std::vector<std::string>;
 
-// What a process does to connect, without waiting for the answer.
+// Connects to the kernel as a process does, but does not wait for the answer.
 class Process {
 public:
     explicit Process(const Kernel& kernel, bool compression = false, const std::string& address = "127.0.0.1") {
@@ -38,7 +38,7 @@ public:
     void wait_for_messages(std::uint64_t count) const {
         while (side_->stream->Messages_Received() < count) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    // Lets go of the connection and gives all that has come, in the order of arrival.
+    // Closes the connection and returns all messages that have come, in the order of their arrival.
     std::vector<std::unique_ptr<m::CMESSAGE>> wait_for_end() {
         side_->stream->Send_End();
         side_->end();

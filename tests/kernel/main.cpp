@@ -1,8 +1,8 @@
 // stand-in-kernel [COMMANDS [PORT]]
 //
-// Takes the connection of a process and executes the commands (see words.h) of a file or of its standard input. It serves every
-// way under a free port, unless one is given, and first writes a line with its number. After the last command it goes on until
-// the process has gone.
+// The stand-in kernel as a program. It executes the commands (see words.h) of a file, or of its standard input without a file
+// or with "-". Processes can connect over every transport, all on the given port or else on a free one. The program first
+// writes a line with the port number. After the last command it runs until no process is connected.
 #include <chrono>
 #include <exception>
 #include <fstream>
@@ -17,7 +17,7 @@
 
 namespace {
 
-// What every process of this kernel gets when it connects.
+// The answers to every process that connects.
 stand_in::Answers answers() {
     stand_in::Answers answers;
     mess32::TCONNECTINFO& info = answers.connect->info;
@@ -47,7 +47,7 @@ void run(const std::string& commands, int port) {
 int main(int argument_count, char** arguments) try {
     platform::survive_lost_readers();
     shmem::utils::Unit_Start();
-    nrcalendar::Set_Local_Offsets(3600, 3600); // what answers() tells the processes
+    nrcalendar::Set_Local_Offsets(3600, 3600); // the time zone that answers() sends to the processes
     m::info::Names_Only = false;
     m::info::Compact_Watchdogs = false;
     run(argument_count > 1 ? arguments[1] : "-", argument_count > 2 ? std::stoi(arguments[2]) : 0);

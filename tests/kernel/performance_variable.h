@@ -16,15 +16,16 @@ class PerformanceVariable {
 public:
     static constexpr std::uint32_t id = 900'001;
 
-    // A row for each name, with nine cells that hold 0. Until then there is no such object.
+    // Creates the variable, with a row for each name; the nine other cells of a row hold 0. Before this call, the kernel
+    // answers that the variable does not exist.
     void define(const std::vector<std::string>& row_names);
     void define(global::TUNIVAL value);
 
-    // The rows as they are now: "PLANT|0|0|0|1|5|5|0|0|0".
+    // The current rows: "PLANT|0|0|0|1|5|5|0|0|0".
     std::vector<std::string> rows() const;
 
-    // What the kernel says to a message of the process: the answer to an opening, or a written cell's new value. Null for what
-    // is not about the variable.
+    // Returns the kernel's answer to a message from the process: the answer when the process opens the variable, or the new
+    // value when it has written a cell. Null for messages that are not about the variable.
     std::unique_ptr<m::CMESSAGE> answer(const m::CMESSAGE& message);
 
 private:

@@ -19,7 +19,8 @@ using Chain = std::unique_ptr<t3streamchain::Stream_Chain>;
 
 namespace {
 
-// Takes the calls of processes, on a port for each network.
+// Accepts the connections of processes that have been told to connect to a console. It has two ports, one for each network of a
+// dual connection.
 class Switchboard final : dcsd_stream::CDCSD_STREAM {
 public:
     Switchboard() {
@@ -63,7 +64,7 @@ private:
     std::map<std::uint32_t, Chain> calls_;
 };
 
-// Never destroyed: its connections are set up on threads that nobody waits for.
+// Never destroyed, because nobody waits for the threads that accept its connections.
 Switchboard& switchboard() {
     static auto& instance = *new Switchboard;
     return instance;

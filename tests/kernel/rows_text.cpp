@@ -50,7 +50,7 @@ private:
         at_ = std::min(text_.find_first_of(",)", at_), text_.size());
         return {std::string(text_.substr(begin, at_ - begin))};
     }
-    // A doubled quote stands for one.
+    // Reads up to the closing quote. Two quotes in the text stand for one.
     std::string quoted() {
         std::string result;
         for (;; ++at_) {

@@ -1,4 +1,4 @@
-// Rows of values as people write them: (1, 'plug', 2.5, 2024-01-02 03:04:05.678, true, NULL), (2, ...)
+// Converts rows of values from and to text: (1, 'plug', 2.5, 2024-01-02 03:04:05.678, true, NULL), (2, ...)
 #pragma once
 
 #include <cstdint>
@@ -11,12 +11,12 @@
 
 namespace stand_in {
 
-// Cuts off the rows with which a text begins, and gives them as a record. The kinds are those of its columns, and what a row
-// leaves out at its end is NULL; without kinds each value has the one that it looks like. A std::runtime_error where there are
-// no rows.
+// Removes the rows at the beginning of a text, and returns them as a record. `kinds` are the kinds of its columns; columns that
+// are missing at the end of a row are NULL. Without `kinds`, the form of each value decides its kind. Throws std::runtime_error
+// when the text does not begin with rows.
 global::TUNIVAL next_rows(std::string& text, std::span<const global::TUNIVALKIND> kinds = {});
 
-// The cells of a record, each as above but without quotes.
+// The cells of a record as text, in the same form but without quotes.
 std::vector<std::vector<std::string>> cells_of(const global::TUNIVAL& record);
 
 } // namespace stand_in

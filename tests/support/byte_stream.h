@@ -1,4 +1,4 @@
-// A serialisation stream over bytes in memory, for tests of byte forms.
+// A serialisation stream that writes to and reads from bytes in memory, for tests of serialised forms.
 #pragma once
 
 #include <algorithm>

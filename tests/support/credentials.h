@@ -1,4 +1,4 @@
-// Certificates and keys that the build has made, for programs that use the library `credentials`.
+// TLS certificates and keys for tests. The build creates them; a program that uses them links the library `credentials`.
 #pragma once
 
 #include <fstream>
@@ -9,7 +9,8 @@
 
 namespace credentials {
 
-// The files of tools/make_test_credentials: "own/server_key.pem", or of another authority "foreign/authority.pem".
+// The path of a file that tools/make_test_credentials has created, for example "own/server_key.pem". The files in "foreign/"
+// belong to another certificate authority.
 inline std::string path(const std::string& name) { return CREDENTIALS "/" + name; }
 
 inline std::string text(const std::string& name) {
@@ -18,7 +19,7 @@ inline std::string text(const std::string& name) {
     return content.str();
 }
 
-// Each checks the other one.
+// With these parameters, the server and the client each check the certificate of the other one.
 inline tls_params::TTLSPARAMS server() {
     return {tls_params::TTLSLEVEL::TLSL_TLSPEERAUTH,
             tls_params::TTLSROLE::TLS_SERVER_ACCEPT,
@@ -34,7 +35,8 @@ inline tls_params::TTLSPARAMS client() {
             {text("own/authority.pem")}};
 }
 
-// Lines for a settings file; further values of the same key may follow them. The server asks for no certificate.
+// Lines for a settings file. More values for the same key may be appended. With these settings, the server does not ask the
+// client for a certificate.
 inline std::string server_settings(const std::string& application = "") {
     return "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\cfg_" + application + "\\TLS_Server]\nTLS_CertFile=\"" +
            path("own/server_certificate.pem") + "\"\nTLS_KeyFile=\"" + path("own/server_key.pem") + "\"\n";

@@ -1,4 +1,5 @@
-// What tests of the dual stream stand on: an accepting side, short times, and a peer whose bytes are written by hand.
+// Common parts of the tests of the dual stream: the accepting side, settings with short times, and a peer whose bytes the test
+// writes itself.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -33,12 +34,12 @@ using namespace std::literals;
 using enum TCHANNELID;
 using Chain = std::unique_ptr<t3streamchain::Stream_Chain>;
 
-// Nothing happens by itself; a test shortens the times that it is about.
+// No timeout expires and no retry happens during a test. A test shortens only the times that it checks.
 inline constexpr Times patient{1h, 1h, 1h, 1h, 0ms, 1h, 1h, 1h};
-// Channels are changed and connected again at once, but not given up.
+// The stream changes to the other channel and reconnects a channel almost at once, but never gives up the connection.
 inline constexpr Times lively{10ms, 100ms, 1h, 10ms, 5ms, 1h, 1h, 200ms};
 
-// The statistics objects: one for each stream that anybody still holds.
+// The statistics objects of the dual streams. There is one for each stream that still exists.
 inline rti::executive::TRTIPDESCR_ARR living_streams() {
     auto objects = rti::executive::List_Registered();
     std::erase_if(objects, [](const auto& object) { return object.name != "DualTCPIP::"; });
@@ -134,7 +135,7 @@ inline void write(const Chain& chain, std::string_view text) {
     chain->Top().output.Flush();
 }
 
-// One block, or "end" and its reason.
+// Reads one block. At the end of the stream, returns "end" followed by the reason.
 inline std::string read(const Chain& chain) {
     const t3inputstream::TDATABLOCK block = chain->Top().input.Read();
     return block.Error ? "end" + block.Error->Message() : std::string(block.Data.begin(), block.Data.end());
@@ -142,11 +143,11 @@ inline std::string read(const Chain& chain) {
 
 inline const std::string service = "\xAF\x8C\x62\x5E\x80\x35\x45\x4E\x96\xCA\x62\x24\xEA\x2D\x5A\x5C";
 
-// One connection of a peer that is not the code under test.
+// One connection of a peer whose bytes the test writes and reads itself.
 class Wire {
 public:
     explicit Wire(const commsocket::TSOCKET& accepted) : socket_(accepted) {}
-    // Connects, names the service and sends the bytes.
+    // Connects to the site, sends the service id and then the bytes of `greeting`.
     Wire(const Site& site, const std::string& greeting) {
         EXPECT_TRUE(dico_commsock::OpenAndConnectSocket("127.0.0.1", socket_, site.port()));
         dico_commsock::Set_No_Delay(socket_, true);
@@ -157,7 +158,7 @@ public:
     Wire& operator=(const Wire&) = delete;
 
     void send(std::string_view bytes) const { dico_commsock::Send_All(socket_, bytes_of(bytes)); }
-    // Gives back what the other side has not taken when it has read nothing for a second.
+    // Sends until the other side has read nothing for a second, and returns the bytes that were not sent.
     std::string_view send_while_it_reads(std::string_view bytes) const {
         const platform::Socket& socket = socket_.Handle;
         for (platform::SocketWait wait[] = {{socket, platform::WaitFor::CHECKWRITE}}; !bytes.empty();) {
@@ -169,7 +170,7 @@ public:
         }
         return bytes;
     }
-    // So many bytes, or "end".
+    // Waits for `count` bytes and returns them, or "end" when the connection ends before.
     std::string receive(std::size_t count = 1) const {
         Bytes bytes(count);
         return dico_commsock::Receive_Exact(socket_, bytes) ? std::string(bytes.begin(), bytes.end()) : "end";

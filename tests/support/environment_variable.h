@@ -1,4 +1,4 @@
-// A variable of the environment that has another value for a while; null for none.
+// Sets an environment variable, and restores its old value when the object is destroyed. Null removes the variable.
 #pragma once
 
 #include <cstdlib>

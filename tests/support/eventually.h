@@ -1,10 +1,10 @@
-// Waits for something that gives no signal when it comes about.
+// Waits for a condition by checking it again and again, for things that send no signal.
 #pragma once
 
 #include <chrono>
 #include <thread>
 
-// False when the condition has not held within a time that is enough on a busy computer.
+// Returns false when the condition has not become true within 60 seconds, which is enough even on a busy computer.
 template <class Condition>
 bool eventually(Condition condition) {
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(60);

@@ -1,4 +1,4 @@
-// A listening socket of this computer, for tests that need a real connection.
+// A listening TCP socket on this computer, for tests that need a real connection.
 #pragma once
 
 #include <stdexcept>
@@ -26,7 +26,8 @@ public:
         dico_commsock::Set_No_Delay(client, true);
         return client;
     }
-    // A connection for streams: the service that the peer names first must be that of single streams.
+    // Waits for the next connection and reads the service id that the peer sends first. Throws unless it is the id of single
+    // TCP/IP streams.
     commsocket::TSOCKET accept_stream() const {
         const commsocket::TSOCKET client = accept();
         dico_serviceid::TSERVICEID service{};

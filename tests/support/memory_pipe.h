@@ -1,4 +1,4 @@
-// A transport inside the process: two of its pairs are the ends of one connection.
+// A transport in memory: `connection` returns the two ends of a connection inside this process.
 #pragma once
 
 #include <algorithm>
@@ -19,7 +19,7 @@ public:
     void write(std::span<const std::uint8_t> bytes) { put({bytes.begin(), bytes.end()}, false); }
     void end() { put({}, true); }
 
-    // Empty at the end.
+    // Waits for the next block. Returns an empty one at the end.
     std::vector<std::uint8_t> read() {
         std::unique_lock lock(mutex_);
         changed_.wait(lock, [&] { return ended_ || !blocks_.empty(); });

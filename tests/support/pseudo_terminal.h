@@ -1,4 +1,4 @@
-// A terminal of the test's own. A minimal system may have none: `if (!terminal) GTEST_SKIP();`.
+// A pseudo-terminal for a test. A minimal system may not provide one: `if (!terminal) GTEST_SKIP();`.
 #pragma once
 
 #include <algorithm>
@@ -18,9 +18,9 @@ public:
     }
 
     explicit operator bool() const { return static_cast<bool>(terminal_); }
-    // The program's side.
+    // The side that the tested program uses as its terminal.
     const platform::Descriptor& descriptor() const { return terminal_; }
-    // What has been written since the last call.
+    // The text that has been written to the terminal since the last call.
     std::string shown() const {
         std::string text(1000, '\0');
         text.resize(static_cast<std::size_t>(std::max<ssize_t>(::read(screen_.number(), text.data(), text.size()), 0)));

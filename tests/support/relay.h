@@ -1,4 +1,5 @@
-// A network between two sides of a test, which can fail: passes every connection on to a port of this computer.
+// Simulates a network that can fail: accepts connections on a port of its own and forwards each of them to the target port on
+// this computer.
 #pragma once
 
 #include <array>
@@ -25,13 +26,14 @@ public:
 
     std::int32_t port() const { return port_; }
 
-    // Nothing passes, not even the end of a connection. New ones are taken, and are as silent.
+    // From now on nothing is forwarded, not even the end of a connection. New connections are accepted, but nothing passes on
+    // them either.
     void freeze() { set(Path::frozen); }
-    // Every connection ends, and new ones at once; what was on its way is lost.
+    // Closes every connection, and closes new ones at once. Data that has not been forwarded yet is lost.
     void cut() { set(Path::cut); }
     void restore() { set(Path::open); }
 
-    // In both directions.
+    // The sum of both directions.
     std::size_t bytes_passed() const {
         const std::scoped_lock guard(lock_);
         return bytes_passed_;
@@ -83,7 +85,7 @@ private:
     }
 
     void pass(Connection& connection, const platform::Socket& from, const platform::Socket& to) {
-        std::array<std::uint8_t, 20'000> buffer{}; // frames are passed in pieces
+        std::array<std::uint8_t, 20'000> buffer{}; // smaller than many frames, so these arrive in pieces
         std::unique_lock guard(lock_, std::defer_lock);
         for (bool failed = false;; guard.unlock()) {
             const platform::Transferred got = failed ? platform::Transferred{0, 1} : from.receive(buffer);

@@ -1,4 +1,4 @@
-// What developers do with a report: ask `addr2line` for the source lines of its addresses.
+// Finds the source lines for the addresses in a fault report with `addr2line`, as a developer does.
 #pragma once
 
 #include <cstdio>
@@ -8,8 +8,8 @@
 
 #include <unistd.h>
 
-// "tests/a_test.cpp:12", at least a line for each of the addresses " 0x..." that stand first in a text of this program, up to
-// its next line end.
+// `report` is a text that this program has written. Takes the addresses on the first line that contains " 0x...", and returns
+// at least one line such as "tests/a_test.cpp:12" for each of them.
 inline std::string source_lines(std::string_view report) {
     const std::size_t start = report.find(" 0x");
     if (start == std::string_view::npos) return "no address";

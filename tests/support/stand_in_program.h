@@ -1,5 +1,5 @@
-// A script of the test's own under the name of a program of the system. No other program can be found by its name meanwhile, so
-// the real one is never run.
+// Replaces a program of the system by a script with the same name. While the object exists, PATH contains only the script's
+// directory, so the real program is never run.
 #pragma once
 
 #include <filesystem>
@@ -11,7 +11,7 @@
 
 class StandInProgram {
 public:
-    // The script has only what the shell brings along, and may keep files in the directory "$own".
+    // The script can use only commands that are built into the shell. It may keep files in the directory "$own".
     explicit StandInProgram(const std::string& name, const std::string& script = "") {
         const std::string own = "own='" + directory_.path() + "'\n";
         const std::string path =
@@ -19,7 +19,8 @@ public:
         std::filesystem::permissions(path, std::filesystem::perms::owner_all);
     }
 
-    // The arguments of each call since the last question, one in a line. Waits for the first.
+    // The arguments of each call of the program since the last `calls()`, with one line for each call. Waits until there is at
+    // least one.
     std::string calls() const {
         std::string text;
         while (!text.ends_with('\n')) {

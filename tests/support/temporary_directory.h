@@ -1,4 +1,4 @@
-// A directory that belongs to one test and goes with it.
+// A temporary directory for one test. The destructor deletes it with everything in it.
 #pragma once
 
 #include <gtest/gtest.h>

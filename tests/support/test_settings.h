@@ -1,5 +1,5 @@
-// A settings file of the test's own, which the whole process uses from then on; and a directory of named objects, which the
-// processes that the test starts share with it.
+// Creates a settings file for the test, which the whole process uses from then on. Also sets a directory for named shared
+// objects, which the test shares with the processes that it starts.
 #pragma once
 
 #include <cstdlib>
@@ -12,7 +12,7 @@
 
 class TestSettings {
 public:
-    // What `registrykey::Base_Key` answers while the settings name no installation, as the head of its lines.
+    // The heading, in a settings file, of the key that `registrykey::Base_Key` returns when the settings name no installation.
     static constexpr std::string_view installation = "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70]\n";
 
     explicit TestSettings(std::string_view text = {}) : file_(directory_.file("test.settings", text)) {
@@ -23,7 +23,7 @@ public:
     ~TestSettings() { unsetenv("QUILLON_SHARED_DIR"); }
 
     const TemporaryDirectory& directory() const { return directory_; }
-    std::string shared_objects() const { return directory_ / "objects"; } // made at its first use
+    std::string shared_objects() const { return directory_ / "objects"; } // created when first used
     std::string text() const { return content_of(file_); }
 
 private:

@@ -1,4 +1,4 @@
-// The process under another time zone, for the life of the object.
+// Sets the time zone of the process, and restores the old one when the object is destroyed.
 #pragma once
 
 #include <cstdlib>

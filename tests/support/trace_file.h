@@ -1,4 +1,4 @@
-// Reads a file of the allocation trace, as a tool from outside would.
+// Reads a file of the memory-allocation trace, as an external tool would.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ struct TraceFile {
     std::string header;
     std::vector<Record> records;
 
-    // Raises when the bytes are no trace up to their end.
+    // Throws std::runtime_error when the bytes are not a complete and valid trace.
     explicit TraceFile(const std::string& bytes) : header(bytes.c_str()) {
         std::size_t at = header.size() + 1;
         const auto number = [&] {

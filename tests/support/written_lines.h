@@ -1,4 +1,4 @@
-// Collects the lines that the program writes: "E text".
+// Collects the lines that the program writes to its console, each with the letter of its kind in front: "E text".
 #pragma once
 
 #include <mutex>
@@ -16,14 +16,14 @@ public:
         cono::set_line_writer(&keep);
     }
 
-    // All since the last call.
+    // Returns the lines that have been written since the last call.
     static std::vector<std::string> take() {
         const std::scoped_lock guard(lock());
         return std::exchange(lines(), {});
     }
 
 private:
-    // Neither is ever destroyed: threads may write until the process has ended.
+    // The lock and the lines are never destroyed, because threads may write lines until the process ends.
     static std::mutex& lock() {
         static auto& mutex = *new std::mutex;
         return mutex;

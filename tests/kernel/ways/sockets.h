@@ -1,7 +1,7 @@
 // The stand-in kernel's listening sockets: one port on one or more addresses.
 //
-// Each accepted socket gets a thread. It switches the delay off, reads the service that the peer names, and hands the socket to
-// that service's acceptor.
+// Each accepted socket gets a thread. The thread switches off the delay of small packets, reads the service id that the peer
+// sends first, and passes the socket to the acceptor for that service.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,8 @@ namespace stand_in {
 
 class Sockets {
 public:
-    // Port 0: a free one. Here and below, an address on which nobody can listen is a std::runtime_error.
+    // Port 0 selects a free port. The constructor and `listen_also` throw std::runtime_error when they cannot listen on the
+    // address.
     Sockets(std::string address, std::int32_t port);
     ~Sockets() { close(); }
     Sockets(const Sockets&) = delete;
@@ -33,9 +34,9 @@ public:
     // The acceptor must live until `close`.
     void serve(const dico_serviceid::TSERVICEID& service, dcsd_sockaccept::CDCSD_SOCKACCEPT& acceptor);
 
-    // Shuts down every socket that has been accepted so far.
+    // Shuts down every socket that has been accepted so far, and keeps listening.
     void cut();
-    // Stops listening, cuts, and waits until no acceptor is at work.
+    // Stops listening, shuts down every accepted socket, and waits until no acceptor is running.
     void close();
 
 private:

@@ -5,7 +5,8 @@ namespace stand_in {
 
 namespace {
 
-// Its objects are in the directory that is the process's at this moment: see tests/support/test_settings.h.
+// The shared-memory objects are created in the directory that the program uses for them at this moment; see
+// tests/support/test_settings.h.
 class SharedMemory final : public WayIn {
 public:
     explicit SharedMemory(const Entrance& entrance) : port_(entrance.sockets.port()), acceptor_(port_, entrance.dispatcher) {}

@@ -1,4 +1,5 @@
-// The ways on which a process reaches the stand-in kernel, all under its one port number. Each has a file of its own.
+// The transports over which a process can reach the stand-in kernel, here called ways. All use the kernel's one port number.
+// Each is implemented in a file of its own.
 #pragma once
 
 #include <memory>
@@ -13,29 +14,32 @@ namespace stand_in {
 
 ENUMERATION(Way, std::uint8_t, tcpip, dual, shared_memory)
 
-// Takes connections from its construction on. Its destructor cuts them, and waits for the threads that it has started.
+// Accepts connections over one transport as soon as it is constructed. The destructor cuts them, and waits for the threads that
+// the object has started.
 class WayIn {
 public:
     virtual ~WayIn() = default;
 
-    // What leads here: the start arguments of a process, and the same for a test that connects by itself.
+    // How to connect to the kernel over this transport: `options` are the start arguments for a process, `address` is for a
+    // test that connects by itself.
     virtual std::string options() const = 0;
     virtual ipc::KernelAddress address() const = 0;
 
-    // Ends the connections that have come this way, at once and wherever they stand. The sockets are not its concern.
+    // Cuts the connections over this transport at once, in whatever state they are. `Sockets::cut` shuts down their sockets.
     virtual void cut() {}
 };
 
-// What a way gets from the kernel. Both outlive it, and no socket is handed to it any more when it is destroyed.
+// What the kernel provides to a `WayIn`. Both objects live longer than the `WayIn`, and `sockets` is closed before the `WayIn`
+// is destroyed.
 struct Entrance {
-    dcsd_stream::CDCSD_STREAM& dispatcher; // for every new transport, on any thread; waits for the stream's header
+    dcsd_stream::CDCSD_STREAM& dispatcher; // gets each new connection, on any thread; waits for the header
     Sockets& sockets;
 };
 
 std::unique_ptr<WayIn> open_way(Way way, const Entrance& entrance);
 
 std::unique_ptr<WayIn> open_tcpip(const Entrance& entrance);
-// Its second network is the address that follows the kernel's own: 127.0.0.2 for 127.0.0.1.
+// The second network of the dual connection uses the address after the kernel's own: 127.0.0.2 for 127.0.0.1.
 std::unique_ptr<WayIn> open_dual(const Entrance& entrance);
 std::unique_ptr<WayIn> open_shared_memory(const Entrance& entrance);
 

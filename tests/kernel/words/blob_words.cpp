@@ -27,7 +27,7 @@ void write(std::ofstream& file, Bytes bytes) {
     if (!file.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes))) throw std::runtime_error("cannot write");
 }
 
-// Cuts the file out of the words of a request.
+// Removes the name of the file from the arguments of put_blob or get_blob, and returns it.
 std::string next_file(std::string& words) {
     std::string before;
     for (int word = 0; word < 3; ++word) before += next_word(words) + " ";

@@ -32,7 +32,7 @@ Reply asked(Names& names, Request& request) {
     return reply_of(ask(names.kernel, request));
 }
 
-// The same for a request that opens something.
+// Sends a request that opens something, and keeps what it has opened under `name`.
 template <class Request>
 Reply opened(Names& names, const std::string& name, Request& request, Named what = {}) {
     const Reply reply = asked(names, request);
@@ -101,7 +101,7 @@ messages::List<TUNIVALKIND> kinds_of(std::string text) {
     return kinds;
 }
 
-// By an object or by a connect string.
+// `source` is the name of a database or table, or a connect string.
 template <class Request>
 void set_source(const Names& names, Request& request, const std::string& source) {
     if (source.find('=') != std::string::npos) {
@@ -261,7 +261,7 @@ constexpr DatabaseWord words_on_databases[] = {
     {"owner", owner},
 };
 
-// Null for one that is unknown.
+// Returns null when the word is unknown.
 const DatabaseWord* find_word(std::string_view name) {
     for (const std::span<const DatabaseWord> list :
          {std::span<const DatabaseWord>(words_on_databases), page_words(), blob_words()}) {

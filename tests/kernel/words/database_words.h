@@ -1,4 +1,4 @@
-// Database work in words, one request a line, for demonstrations and for tests:
+// Text commands for database requests, for demonstrations and tests. Each line is one command, which begins with its name:
 //
 //     DatabaseWords words(kernel);
 //     words.run("database PLANT plant PRE=1");
@@ -7,15 +7,15 @@
 //     words.run("execute c DELETE FROM samples").text();              // "OK, 3 rows"
 //     words.run("select PLANT INT,TXT SELECT id, name FROM samples"); // "OK\n1|plug\n2|NULL"
 //
-// Definitions; whoever defines a name again changes its object:
+// Definitions. Defining a name again changes its object:
 //
 //     database NAME DATA-SOURCE [PARAMETERS]
 //     structure NAME COLUMN:KIND ...
 //     table NAME DATABASE STRUCTURE TABLE-NAME [KEYS [ACCESS [TIME-COLUMN HOURS [NOT-NULL-COLUMNS]]]]
 //     defined
 //
-// Requests. HANDLE and TRANSACTION are names for what the request opens. DATABASE and TABLE may have a transaction behind them,
-// as in PLANT@t. VALUES and ROWS are those of rows_text.h:
+// Requests. HANDLE and TRANSACTION are names that you choose for what the request opens. DATABASE and TABLE may be followed by
+// a transaction in which the request runs, as in PLANT@t. VALUES and ROWS have the form of rows_text.h:
 //
 //     connect HANDLE DATABASE|TABLE|CONNECT-STRING
 //     execute HANDLE STATEMENT            call HANDLE VALUES STATEMENT
@@ -28,9 +28,9 @@
 //     insert|update|upsert|delete|read|read_counted TABLE|HANDLE [ROWS | where CONDITION]
 //
 //     close HANDLE|TRANSACTION
-//     owner NUMBER                        on whose behalf the requests are made from now on; 0: nobody's
+//     owner NUMBER                        the owner that all later requests name; 0: none
 //
-// Those of browsers and page connections are in page_words.h, those of BLOBs in blob_words.h.
+// The commands for browsers and page connections are in page_words.h, those for BLOBs in blob_words.h.
 #pragma once
 
 #include <cstdint>
@@ -43,38 +43,40 @@
 
 namespace stand_in {
 
-// Cuts off the first word of a text.
+// Removes the first word of a text and returns it.
 std::string next_word(std::string& text);
 
-// What has come of a request.
+// The result of a command.
 struct Reply {
-    std::string outcome; // empty where nobody answers
+    std::string outcome; // empty when the request has no answer
     std::vector<std::vector<std::string>> rows;
-    std::vector<std::size_t> blocks; // how many of them came in each answer
+    std::vector<std::size_t> blocks; // the number of rows in each block of the answer
 
-    // The outcome, and a line for each row with "|" between its cells.
+    // The outcome, followed by a line for each row, with "|" between the cells.
     std::string text() const;
 };
 
-// The result code, behind the status where that is no success; the database's error; the number of rows that were changed.
+// An answer's result code, error code and message of the database, and number of changed rows, as far as it has them. The
+// status stands first when it is not "success".
 std::string outcome_of(const m::CTRANSSTATUS& answer);
 
 class DatabaseWords {
 public:
     explicit DatabaseWords(Kernel& kernel);
-    // For another thread: begins with the names that the other one has by now.
+    // For use in another thread: copies the names that `other` knows now. Later names are not shared.
     DatabaseWords(const DatabaseWords& other);
     ~DatabaseWords();
 
-    // Goes on with another kernel of the group, which has the same objects.
+    // Sends all later requests through another kernel of the redundancy group, which has the same objects.
     void turn_to(Kernel& kernel);
 
     static bool knows(std::string_view word);
 
-    // Waits for the answer. A std::runtime_error when none comes, and for a line that says nothing.
+    // Executes a command and waits for the answer. Throws std::runtime_error when no answer comes or the line is not a valid
+    // command.
     Reply run(std::string line);
 
-    // Of an object, a handle or a transaction, for requests that need no words.
+    // The number of an object, a handle or a transaction, for tests that make their requests themselves.
     std::int32_t number(const std::string& name) const;
 
     struct Names;

@@ -51,9 +51,10 @@ global::TUNIVAL row_for(const Named& handle, std::string words) {
 
 // --- answers to browsers
 //
-// They have the header of their request, by whose number they are told apart. Refreshes have that of the browser's opening.
+// An answer has the same transaction number in its header as its request. A page that the process sends unasked has the number
+// of the request that opened the browser.
 
-// Far from the numbers of the kernel's transactions, which other threads may have at the same time.
+// Returns a number far above those of the kernel's transactions, which other threads may use at the same time.
 std::uint32_t header_number(std::int32_t request) { return 0x4000'0000u + static_cast<std::uint32_t>(request); }
 
 bool is_of(const m::CMESSAGE& message, std::uint32_t number) { return message.header.transNr == number; }
@@ -76,7 +77,7 @@ Reply wait_for_page(Kernel& kernel, std::uint32_t number, std::string outcome = 
 
 // --- browsers
 
-// Of an opening or a refresh.
+// `request` opens or refreshes a browser.
 void set_query(auto& request, const Query& query) {
     request.Condition = query.condition;
     request.OrderBy = query.order;

@@ -1,24 +1,26 @@
-// The words for what surrounds database work. They know the objects of database_words.h by their names; a number stands for
-// an object that nobody has defined.
+// Text commands for everything except database requests: operator commands, withdrawn definitions, tests of tables, table
+// triggers and the parameters of owners. They use the names of the objects that database_words.h has defined. A number in place
+// of a name stands for an object that is not defined.
 //
 //     hark LINE                     an operator's command: "TR_SUCCESS", "TR_ERROR: Invalid number of arguments"
-//     commands                      a row for each that the process knows
-//     ping BYTES                    "OK" when it has come back as it was
+//     commands                      a row for each operator command that the process knows
+//     ping BYTES                    "OK" when the same bytes have come back
 //
 //     withdraw STRUCTURE            drop TABLE|DATABASE
-//     variable ROW-NAME ...         makes the performance variable; the process opens it after "defined"
+//     variable ROW-NAME ...         creates the performance variable; the process opens it after "defined"
 //
 //     test TABLE                    "OK ;;;"
 //     test DATABASE [alone]         a row for each table that has failed: name, result, report
-//     columns DATABASE TABLE-NAME   a row for each: name, kind
+//     columns DATABASE TABLE-NAME   a row for each column: name, kind
 //
-// TRIGGER and CONTEXT are names for the transaction that the word begins. OWNER is a number, as for the word "owner":
+// TRIGGER and CONTEXT are names that you choose for the transaction that the command begins. OWNER is a number, as in the
+// command "owner":
 //
-//     trigger TRIGGER TABLE         gives its first notice
-//     notice TRIGGER                gives its next one
+//     trigger TRIGGER TABLE         returns its first notice
+//     notice TRIGGER                returns its next notice
 //     declare CONTEXT OWNER NAME=VALUE ...
 //     redeclare OWNER NAME=VALUE|NAME ...
-//     finish TRIGGER|CONTEXT        by a closing message
+//     finish TRIGGER|CONTEXT        ends its transaction properly
 //     abort TRIGGER|CONTEXT
 #pragma once
 
@@ -37,7 +39,7 @@ public:
 
     static bool knows(std::string_view word);
 
-    // Waits for the answer, where there is one. A std::runtime_error when none comes.
+    // Executes a command, and waits for the answer if the request has one. Throws std::runtime_error when no answer comes.
     Reply run(std::string line);
 
     // The number of a trigger's or a context's transaction.

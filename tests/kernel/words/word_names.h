@@ -1,4 +1,5 @@
-// For the files that give the words of database_words.h their meaning: what the names in a line stand for.
+// The objects, handles and transactions that the names in a text command stand for. Only for the files that implement the
+// commands of database_words.h.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +15,10 @@ namespace stand_in {
 
 struct Named {
     std::int32_t number = 0;
-    // Of a structure, and of tables and handles that have its rows:
+    // For structures, and for tables and handles whose rows have this structure:
     std::uint32_t structure = 0;
     std::vector<global::TUNIVALKIND> kinds{};
-    std::uint32_t table = 0; // of a handle
+    std::uint32_t table = 0; // only for handles
 
     std::uint32_t id() const { return static_cast<std::uint32_t>(number); }
 };
@@ -32,7 +33,7 @@ struct DatabaseWords::Names {
         if (found == all.end()) throw std::runtime_error("nothing has the name " + name);
         return found->second;
     }
-    // The object to define: a known name keeps its number.
+    // Returns the object that is being defined. A name that exists keeps its number.
     Named& defined(const std::string& name) {
         Named& object = all[name];
         if (object.number == 0) object.number = next_request();
@@ -41,7 +42,7 @@ struct DatabaseWords::Names {
 };
 using Names = DatabaseWords::Names;
 
-// The object of PLANT@t, and the transaction's number.
+// Finds an object by a name that may include a transaction, as in PLANT@t, and sets `transaction` to that one's number.
 const Named& object(const Names& names, std::string name, std::int32_t& transaction);
 
 Reply reply_of(const Answer& answer);

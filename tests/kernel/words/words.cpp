@@ -52,25 +52,25 @@ struct Word {
     void (*run)(Kernel& kernel, std::string arguments);
 };
 constexpr Word words[] = {
-    // CLASS: waits for the next such message
+    // await CLASS: waits for the next message of this class.
     {"await", await},
-    // Shows each message that comes from now on.
+    // Writes a line about each message that comes from now on.
     {"messages", [](Kernel&, std::string) { messages_are_shown = true; }},
-    // The process's run-time-information objects; a command to one of them: OBJECT COMMAND
+    // objects: lists the run-time-information objects of the process. tell OBJECT COMMAND: sends a command to one of them.
     {"objects", objects},
     {"tell", tell},
-    // The debug categories that are on; others: +CATEGORY -CATEGORY ...
+    // categories: lists the debug categories that are on. debug +CATEGORY -CATEGORY ...: switches categories on and off.
     {"categories", categories},
     {"debug", [](Kernel& kernel, std::string patterns) { switch_debug_categories(kernel, patterns); }},
     // Asks the process to end.
     {"stop", [](Kernel& kernel, std::string) { order_end(kernel); }},
     {"silent", [](Kernel& kernel, std::string) { kernel.fall_silent(); }},
-    // COUNT: asks so many questions, and never reads again.
+    // flood COUNT: sends this number of requests, and reads nothing from the process any more.
     {"flood", flood},
     {"close", [](Kernel& kernel, std::string) { kernel.close(); }},
 };
 
-// Letters, not bytes: the first byte of each has another beginning.
+// The number of characters in a UTF-8 text: counts all bytes except those that continue a character.
 std::size_t width(std::string_view text) {
     return static_cast<std::size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
 }

@@ -1,11 +1,11 @@
-// The commands of the stand-in kernel's program: a word for each thing that it can do with the connected process.
+// The text commands of the program `stand-in-kernel`, which all act on the connected process.
 //
 //     # a comment
 //     await M.CCONNECTMESS
 //     tell TaskPool::Task:StackSmallDynamic info
 //     stop
 //
-// The words of database_words.h and upkeep_words.h are among them.
+// The commands of database_words.h and upkeep_words.h can be used, too.
 #pragma once
 
 #include <istream>
@@ -15,13 +15,14 @@
 
 namespace stand_in {
 
-// Writes a line of this program, whole, whatever other processes write to the same place meanwhile.
+// Writes a line to the standard output in one piece, so that lines of other processes do not mix with it.
 void show(std::string_view line);
 
-// Shows a message that has come, once the word `messages` has asked for it. After `flood` it never returns.
+// Called with each message from the process. Writes a line about the message if the command `messages` has been executed. After
+// the command `flood` it never returns, so nothing more is read from the process.
 void show_message(const m::CMESSAGE& message);
 
-// Executes the lines one after the other. What a line cannot do is a std::runtime_error or std::logic_error.
+// Executes the lines one after the other. Throws std::runtime_error or std::logic_error when a command fails.
 void run_commands(Kernel& kernel, std::istream& lines);
 
 } // namespace stand_in
