@@ -1,4 +1,4 @@
-// Requests that cannot be served: each gets its one answer, and the next one is served.
+// Requests that cannot be executed: each must get exactly one answer, and the next request must work.
 #include <memory>
 #include <string>
 #include <vector>
@@ -38,7 +38,7 @@ struct BadRequests : DatabaseRun {
 } // namespace
 
 TEST_F(BadRequests, UnknownHandles) {
-    expect({{"connect nobody SHUT", "TR_ERROR QLN_OFF"}}); // a number that nothing has been opened with
+    expect({{"connect nobody SHUT", "TR_ERROR QLN_OFF"}}); // a handle that no request has opened
     expect_refusals({
         {"prepare nobody INT SELECT 1", "TR_ERROR OBJECT_NOT_FOUND"},
         {"bind nobody (1)", "TR_ERROR OBJECT_NOT_FOUND"},

@@ -1,4 +1,4 @@
-// BLOBs on their way between other processes and real databases.
+// The program transfers BLOBs between other processes and real databases.
 //
 //     tests/odbc/with_databases build/asan/tests/program/tests-program --gtest_filter='*Blob*'
 #include <signal.h>
@@ -26,12 +26,12 @@ using stand_in::outcome_of;
 using stand_in::some_bytes;
 using Blob = std::vector<std::uint8_t>;
 
-// Where BLOBs are kept.
+// A column type that stores BLOBs in one of the databases.
 struct Store {
     const char* name;
     Engine engine;
     std::string type;
-    std::string as_hex; // of the column "data"
+    std::string as_hex; // an SQL expression for the column "data"
 };
 const Store sqlite_blobs{"sqlite", Engine::sqlite, "BLOB", "CASE WHEN data NOTNULL THEN hex(data) END"};
 const Store bytea{"bytea", Engine::postgresql, "BYTEA", "upper(encode(data, 'hex'))"};
@@ -46,7 +46,7 @@ std::string hex(const Blob& bytes) {
     return text;
 }
 
-// The table has the rows 1, 2 and 9 without BLOBs, and the last takes none; all requests share one connection.
+// The table has the rows 1, 2 and 9 without BLOBs, and a constraint refuses BLOBs in row 9. All requests share one connection.
 struct BlobRun : DatabaseRun {
     explicit BlobRun(const Store& its_store, const std::string& options = {})
         : DatabaseRun(its_store.engine, options), store(its_store) {
@@ -67,7 +67,7 @@ struct BlobRun : DatabaseRun {
         return message;
     }
     std::string put(const std::string& line, const Blob& bytes) { return outcome_of(*put_blob(kernel, request(line), bytes)); }
-    // The bytes as the database's client shows them, or what has gone wrong.
+    // Reads a BLOB and returns its bytes in hexadecimal, as the database's own client shows them, or the outcome of a failure.
     std::string get(const std::string& line) {
         Blob bytes;
         const auto answer = get_blob(kernel, request(line),
@@ -81,7 +81,7 @@ struct BlobRun : DatabaseRun {
         return text;
     }
 
-    // Of uploads: those that the process holds open, and those that have a name.
+    // The number of files with blocks of uploads: those that the process has open, and those that have a name in its directory.
     std::size_t files() const {
         const auto is_upload = [](const std::string& name) {
             return name[0] == '#' || (name.find_first_not_of("0123456789ABCDEF") >= 32 && name.size() >= 32);
@@ -118,7 +118,7 @@ struct BlobTransfers : BlobRun {
 
 struct BlobsAsLargeObjects : BlobRun {
     BlobsAsLargeObjects() : BlobRun(large_objects) {}
-    // Of the program, when they are in this state.
+    // Ends the program's sessions that are in this state. Returns false when there was none.
     bool ends_sessions(const std::string& state) const {
         return !database
                     .client(
@@ -159,7 +159,7 @@ TEST_P(Blobs, ComeBackAsTheyWereStored) {
 }
 
 TEST_P(Blobs, AReadOfAnotherColumnEnds) {
-    // PostgreSQL's driver delivers a number only whole.
+    // PostgreSQL's driver cannot deliver a number in pieces.
     EXPECT_EQ(get("PICTURES id 2 (1)").substr(0, 19), store.engine == Engine::postgresql ? "TR_ERROR ODBC_ERROR" : "31");
     EXPECT_EQ(get("PICTURES data 2 (1)"), "NULL");
 }
@@ -190,7 +190,7 @@ TEST_P(Blobs, WrongRequestsChangeNothing) {
     run("table BY_BOTH ONE PICTURE " + table("pictures") + " 1,2");
     expect({{"open reader PICTURES 1", "OK"}});
     const struct {
-        std::string column, row, read, update; // the beginnings of the answers; empty: it is not tried
+        std::string column, row, read, update; // read, update: how the answers begin; empty: not tried
     } cases[] = {
         {"PICTURES nothing", "(1)", "TR_ERROR ODBC_ERROR ", "TR_ERROR ODBC_ERROR "},
         {"PICTURES name='x',data", "(1)", "TR_ERROR ODBC_ERROR ", "TR_ERROR ODBC_ERROR "},
@@ -207,7 +207,7 @@ TEST_P(Blobs, WrongRequestsChangeNothing) {
         {"READABLE data", "where id = 1; DELETE FROM pictures", "TR_ERROR ODBC_ERROR ", "TR_ERROR EDIT_DISABLE"},
         {"reader data", "(1)", hex(old), "TR_ERROR EDIT_DISABLE"},
         {"HIDDEN data", "(1)", "TR_ERROR INVALID_ACCESS", "TR_ERROR EDIT_DISABLE"},
-        {"PICTURE data", "(1)", "TR_ERROR QLN_SEQUENCE_ERROR", "TR_ERROR QLN_SEQUENCE_ERROR"}, // no table
+        {"PICTURE data", "(1)", "TR_ERROR QLN_SEQUENCE_ERROR", "TR_ERROR QLN_SEQUENCE_ERROR"}, // a structure
     };
     for (const auto& wrong : cases) {
         for (const auto& [block_size, size] : {std::pair("0", 10u), {"0", 40'000u}, {"16000", 40'000u}}) {
@@ -265,7 +265,7 @@ TEST_P(Blobs, FaultsLeaveTheOldOne) {
     SCOPED_TRACE("the process is killed");
     const BlobTransfer transfer(kernel, upload("PICTURES data 65536 (1)", block));
     EXPECT_TRUE(eventually([&] { return files() == 1; }));
-    EXPECT_TRUE(get("PICTURES data 0 (1)") == hex(old)); // so the file has lost its name
+    EXPECT_TRUE(get("PICTURES data 0 (1)") == hex(old)); // the upload has begun, so its file has no name any more
     kill(quillon.id(), SIGKILL);
     quillon.exit_code();
     EXPECT_EQ(files(), 0U);
@@ -273,7 +273,8 @@ TEST_P(Blobs, FaultsLeaveTheOldOne) {
 }
 
 TEST_F(BlobsOnMariadb, OneAboveThePacketLimitIsRefused) {
-    // A session keeps the limit with which it has begun. No other test comes near this one.
+    // A session keeps the limit that was set when it began. The lower limit does not disturb other tests, because none sends as
+    // much.
     database.client("SET GLOBAL max_allowed_packet = 16777216;");
     expect({{"open h PICTURES", "OK"}});
     database.client("SET GLOBAL max_allowed_packet = 1073741824;");
@@ -283,7 +284,7 @@ TEST_F(BlobsOnMariadb, OneAboveThePacketLimitIsRefused) {
     expect_no_harm();
 }
 
-// Their pieces go to the server one by one.
+// Large objects are sent to the server piece by piece, so a session can end in the middle of one.
 TEST_F(BlobsAsLargeObjects, ASessionThatEndsHalfWayFailsTheTransfer) {
     store_old();
     database.client("UPDATE pictures SET data = lo_from_bytea(0, repeat('x', 30000000)::bytea) WHERE id = 2;");
@@ -295,7 +296,8 @@ TEST_F(BlobsAsLargeObjects, ASessionThatEndsHalfWayFailsTheTransfer) {
     EXPECT_EQ(outcome_of(*down.answer()).substr(0, 20), "TR_ERROR ODBC_ERROR ");
     expect_no_harm();
 
-    // A block may be longer than agreed; the pieces are not.
+    // The first block is longer than the block size of the request, but the program sends it to the server in pieces of that
+    // size.
     const BlobTransfer up(kernel, upload("PICTURES data 1 (1)", Blob(1'000'000)));
     up.send_block({});
     EXPECT_TRUE(eventually([&] { return ends_sessions("backend_xid IS NOT NULL"); }));
@@ -348,7 +350,7 @@ TEST_F(BlobTransfers, WithoutOneOnlyTheBytesComeWithTheHeaderOfTheirRequest) {
 }
 
 TEST_F(BlobTransfers, NoClientNamesAFileOrAnotherTransfer) {
-    const BlobTransfer other(kernel, upload("PICTURES data 3000 (1)", old)); // has the key 1
+    const BlobTransfer other(kernel, upload("PICTURES data 3000 (1)", old)); // this transfer has the key 1
     const std::string secret = quillon.directory().file("secret", "not for databases");
     for (const std::string column : {"data 0", "data 2", "data 512", "nothing 0"}) {
         CDB_BLOB_CTRLMSG message = request("PICTURES " + column + " (2)");
@@ -386,7 +388,7 @@ TEST_F(BlobTransfers, WrongMessagesEndOnlyTheirOwn) {
     kernel.send(message); // gets no answer
     expect_no_harm();
 
-    // A block behind the last one, while the request waits for the database.
+    // Another block arrives after the last one, while the request waits for the database.
     expect(
         {{"begin t PLANT", "OK"}, {"connect c PLANT@t", "OK"}, {"execute c DELETE FROM pictures WHERE id = 2", "OK, 1 rows"}});
     const BlobTransfer transfer(kernel, upload("PICTURES data 2 (1)", {1, 2}));
@@ -409,14 +411,15 @@ TEST_F(BlobTransfers, ADownloadWaitsForTheKernelAndEndsWithItsClient) {
     transfer.abort();
     quillon.wait_for("kernel crashed!");
     run("read_slowly 0");
-    expect({{"read h (1)", "OK\n1|Úsek"}}); // behind all blocks that were sent
+    expect({{"read h (1)", "OK\n1|Úsek"}}); // this answer comes after all blocks that were sent
     EXPECT_LT(transfer.discard(), size / 2);
     expect_no_harm();
 }
 
 TEST_F(BlobTransfers, AbortsAndALostKernelHoldNobodyUp) {
     run("database ONE " + database.data_source() + " NTC=4");
-    // The driver manager fills its caches at the first login, without a lock that the thread sanitizer could see.
+    // The driver manager fills its caches at the first login, and the thread sanitizer cannot see its lock. So the first login
+    // happens before the threads start.
     EXPECT_EQ(get("PICTURES data 0 (1)"), "NULL");
     database.client("UPDATE pictures SET data = zeroblob(3000000) WHERE id = 2;");
     const Blob block = some_bytes(4096);
@@ -436,7 +439,7 @@ TEST_F(BlobTransfers, AbortsAndALostKernelHoldNobodyUp) {
         std::vector<std::jthread> clients;
         for (const bool downloads : {true, true, false, false}) {
             clients.emplace_back([&, downloads] {
-                EXPECT_THROW(transfer_and_abort(downloads), std::logic_error); // there is no process any more
+                EXPECT_THROW(transfer_and_abort(downloads), std::logic_error); // the process has ended
             });
         }
         EXPECT_TRUE(eventually([&] { return rounds > 200; }));
@@ -445,6 +448,6 @@ TEST_F(BlobTransfers, AbortsAndALostKernelHoldNobodyUp) {
     EXPECT_EQ(quillon.exit_code(), 3);
     EXPECT_EQ(files(), 0U);
     EXPECT_EQ(database.client("SELECT ifnull(length(data), 0) % 4096 FROM pictures WHERE id = 1;"), "0\n");
-    while (kernel.next<m::CTRANSSTATUS>()) { // that have crossed an abort
+    while (kernel.next<m::CTRANSSTATUS>()) { // answers that were sent before the abort arrived
     }
 }

@@ -1,4 +1,4 @@
-// The program at work for browsers, with a table ITEMS defined on its database.
+// Test fixture for browsers: a `DatabaseRun` whose database has a table ITEMS.
 #pragma once
 
 #include <algorithm>
@@ -23,7 +23,7 @@ protected:
 
     bool is(Engine engine) const { return database.engine() == engine; }
 
-    // The rows 1, 'item 1', 0.5, a time; 2, ...
+    // Creates the table `items` with the rows (1, 'item 1', 0.5, `time`), (2, 'item 2', 0.5, `time`) and so on.
     void create_items(int rows, const std::string& id_type = "BIGINT PRIMARY KEY") const {
         std::string text = "CREATE TABLE items (id " + id_type + ", name VARCHAR(6000), level DOUBLE PRECISION, taken " +
                            (is(Engine::mariadb) ? "DATETIME(3)" : "TIMESTAMP") + ");";
@@ -37,7 +37,8 @@ protected:
         return database.client("SELECT " + columns + " FROM items WHERE " + condition + " ORDER BY 1;");
     }
 
-    // An answer in short: the outcome up to the database's words, and the first cell of the first and the last row.
+    // A short form of the answer: the outcome without the error message of the database, and the first cell of the first and
+    // the last row.
     std::string brief(const std::string& request) {
         const stand_in::Reply reply = run(request);
         std::string text = reply.outcome;
@@ -48,14 +49,14 @@ protected:
     void expect_brief(std::initializer_list<Exchange> exchanges) {
         for (const Exchange& exchange : exchanges) EXPECT_EQ(brief(exchange.request), exchange.answer) << exchange.request;
     }
-    // The first two cells of the rows that a request gets.
+    // The first two cells of each row in the answer.
     std::string names(const std::string& request) {
         std::string text;
         for (const auto& row : run(request).rows) text += row[0] + "|" + row[1] + "\n";
         return text;
     }
 
-    // As a restart of the server does it to the program.
+    // Ends all sessions of the program, as a restart of the database server does.
     void end_sessions() const {
         if (is(Engine::postgresql)) {
             database.client("SELECT pg_terminate_backend(pid, 30000) FROM pg_stat_activity "
@@ -66,7 +67,7 @@ protected:
         for (std::string kills; !(kills = database.client("SELECT CONCAT('KILL ', id, ';')" + others)).empty();) {
             try {
                 database.client(kills);
-            } catch (const std::runtime_error&) { // it has ended meanwhile
+            } catch (const std::runtime_error&) { // the session has ended meanwhile
             }
         }
     }

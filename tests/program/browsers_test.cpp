@@ -1,4 +1,4 @@
-// Browsers and page connections of the real program, on real databases; the tables are looked at with each database's own
+// Browsers and page connections of the real program, on real databases. The tests check the tables with each database's own
 // client.
 //
 //     tests/odbc/with_databases build/asan/tests/program/tests-program --gtest_filter='*Browsers*'
@@ -31,7 +31,7 @@ struct BrowsersOfPostgreSQL : BrowserRun {
 struct BrowsersOfSQLite : BrowserRun {
     BrowsersOfSQLite() : BrowserRun(Engine::sqlite) {}
 
-    // Of the program, in MB: "VmRSS" now, "VmHWM" at most so far.
+    // The program's memory in MB: "VmRSS" is the current amount, "VmHWM" the largest one so far.
     double memory(const std::string& name) const {
         std::ifstream file("/proc/" + std::to_string(quillon.id()) + "/status");
         double kilobytes = 0;
@@ -68,7 +68,7 @@ TEST_P(Browsers, MoveInEveryDirection) {
         {"next b", "95 = 90 + 5 + 0: 91..95"},
         {"page b 11", "0 = 0 + 0 + 0"},
         {"next b", "95 = 0 + 10 + 85: 1..10"},
-        {"page b 429496731", "0 = 0 + 0 + 0"}, // its first row is 5 in 32 bits
+        {"page b 429496731", "0 = 0 + 0 + 0"}, // with 32 bits, the number of its first row would overflow to 5
         {"refresh b 11 10 order id", "95 = 80 + 10 + 5: 81..90"},
         {"page b -1", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
         {"first b", "95 = 0 + 10 + 85: 1..10"},
@@ -98,11 +98,11 @@ TEST_P(Browsers, AskAgainWithOtherConditions) {
         {"browse b ITEMS 10 (50) where id > #PAR# order id", "read-only, 45 = 0 + 10 + 35: 51..60"},
         {"refresh b 2 10 (60) where id > #PAR# order id", "35 = 10 + 10 + 15: 71..80"},
         {"refresh b 2 4 (20) where id > #PAR# order id", "75 = 4 + 4 + 67: 25..28"},
-        {"refresh b 1 100 where id <= #PAR# * 2 order id", "40 = 0 + 30 + 10: 1..30"}, // the values stay
+        {"refresh b 1 100 where id <= #PAR# * 2 order id", "40 = 0 + 30 + 10: 1..30"}, // uses the last values again
         {"refresh b 1 5 where id <= #PAR# * 2 order id", "40 = 0 + 5 + 35: 1..5"},
         {"refresh b 1 5 where idd > 0", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
         {"next b", "40 = 5 + 5 + 30: 6..10"},
-        // The statement is used again and fails, so the result is gone.
+        // The same statement is executed again and fails, so the old result is lost.
         {"refresh b 1 5 ('\xFF') where id <= #PAR# * 2 order id", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
         {"next b", "40 = 10 + 5 + 25: 11..15"},
     });
@@ -135,7 +135,7 @@ TEST_P(Browsers, PageConnectionsReadByNumber) {
         {"page_read p 0", "OK"},
         {"page_read p 4", "OK"},
         {"page_read p 4", "OK"},
-        // The pool has idle connections, but only one can take the handle over.
+        // The pool has idle connections, but only the connection that has the handle can open it again.
         {"pages p ITEMS 5 where id > 20 order id", "OK, 5 rows"},
         {"page_read p 1", "OK: 21..25"},
         {"pages p ITEMS 5 where id > 20 order id", "OK, 5 rows"},
@@ -203,7 +203,7 @@ TEST_P(Browsers, PageConnectionsEditExactlyWhatTheyName) {
         {"page_delete p 2 3", no_row},
         {"page_delete p 1 1", "OK"},
 
-        {"page_delete p 3 5", "OK"}, // behind the last row
+        {"page_delete p 3 5", "OK"}, // after the last row
         {"page_update p 3 5 (99, 'nobody')", no_row},
         {"page_delete p 0 1", no_row},
         {"page_delete p 1 0", no_row},
@@ -313,7 +313,7 @@ TEST_P(Browsers, WrongEditsChangeNothing) {
     });
     EXPECT_EQ(stored("*"), before);
 
-    // Only the column that is written must have a value.
+    // An edit needs a value only in the column that it writes.
     expect_brief({{"set_cell b 1 4 (NULL)", "OK"}, {"set_cell b 5 2 ('five')", "OK"}, {"page_delete p 1 2", "OK"}});
     EXPECT_EQ(stored("id, name, taken"), "1|item 1|NULL\n3|item 3|" + time + "\n5|five|" + time + "\n");
 }
@@ -328,7 +328,7 @@ TEST_P(Browsers, WithoutKeysARowIsKnownByAllItsValues) {
         {"set_cell b 4 2 (NULL)", "OK"},
         {"set_cell b 4 1 (4)", "OK"},
         {"set_cell b 5 1 (5)", "OK"},
-        {"set_cell b 5 3 (2.5)", "OK"}, // the table lacks the column
+        {"set_cell b 5 3 (2.5)", "OK"}, // the table does not have this column
     });
     const std::string twin = run("set_cell b 1 1 (0)").outcome;
     EXPECT_NE(twin.find("found 2 rows"), std::string::npos) << twin;
@@ -337,7 +337,7 @@ TEST_P(Browsers, WithoutKeysARowIsKnownByAllItsValues) {
 }
 
 TEST_F(BrowsersOfSQLite, AKeyThatThePageCannotShowNamesNoOtherRow) {
-    const std::string pump(4000, 'p'); // as much as is read of a text
+    const std::string pump(4000, 'p'); // the program reads at most this number of characters of a text
     database.client("CREATE TABLE items (id INTEGER, name VARCHAR(4));"
                     "INSERT INTO items VALUES (1, '" +
                     pump + "'), (2, '" + pump + " house');");
@@ -358,13 +358,14 @@ TEST_F(BrowsersOfSQLite, APageHasTheMemoryThatItsTextsNeed) {
 
     database.client("UPDATE items SET name = '" + std::string(3000, 'y') + "' WHERE id = 10990;");
     expect_brief({{"pages p ITEMS 11000 order id", "OK, 11000 rows"}});
-    const stand_in::Reply page = run("page_read p 1"); // 2 GB if each text had room for the longest one
+    const stand_in::Reply page = run("page_read p 1"); // would need 2 GB if each text had room for the longest one
     ASSERT_EQ(page.rows.size(), 11000u);
     EXPECT_EQ(page.rows[10989][1], std::string(3000, 'y'));
 }
 
-// Each value is fetched in some form of the driver's, and must be found again by it, as a key and without keys. When its row
-// has gone meanwhile, the other one must not be taken for it.
+// The driver delivers each value in a form of its own, by which the program must find the row again, whether the column is the
+// key or the table has no key. When that row has been deleted meanwhile, the program must not change the other row in its
+// place.
 TEST_P(Browsers, RowsThatLookAlikeAreToldApart) {
     struct Case {
         std::string kind, type, value, other;
@@ -379,14 +380,14 @@ TEST_P(Browsers, RowsThatLookAlikeAreToldApart) {
         {"REAL", "BIGINT", "9007199254740993", "9007199254740992", {sqlite, postgresql}},
         {"REAL", "REAL", "0.1", "0.2", {postgresql}},
         {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.5", {sqlite, postgresql, mariadb}},
-        {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.3", {postgresql, mariadb}}, // SQLite gives 15 digits
+        {"REAL", "DOUBLE PRECISION", "0.30000000000000004", "0.3", {postgresql, mariadb}}, // SQLite delivers only 15 digits
         {"BOOL", "VARCHAR(5)", "'true'", "'1'", {sqlite, postgresql, mariadb}},
         {"TIMR", "TIME", "'00:01:40'", "'00:01:00'", {postgresql, mariadb}},
         {"TIMR", "TIME(3)", "'00:01:40.25'", "'00:01:40'", {postgresql, mariadb}},
         {"TIMA", "TIMESTAMP", "'2024-01-02 03:04:05'", "'2024-01-02 03:04:05.000'", {sqlite}},
         {"TIMA", "TIMESTAMP", "'2024-01-02 03:04:05.123456'", "'2024-01-02 03:04:05.123'", {postgresql}},
         {"TIMA", "DATE", "'2024-01-02'", "'2024-01-03'", {sqlite, postgresql, mariadb}},
-        // Summer time ends: one hour comes twice.
+        // When summer time ends, one hour occurs twice.
         {"TIMA", "TIMESTAMPTZ", "'2024-10-27 02:30:00+01'", "'2024-10-27 02:30:00+02'", {postgresql}, {postgresql}},
         {"TIMA", "TIMESTAMPTZ", "'2024-10-27 02:30:00+02'", "'2024-10-27 02:30:00+01'", {postgresql}, {postgresql}},
         {"TIMA", "TIMESTAMPTZ", "'2024-10-27 03:00:00.000001+01'", "'2024-10-27 03:00:00+01'", {postgresql}},
@@ -446,7 +447,7 @@ TEST_P(Browsers, AReadPageLeavesItsTransactionAlone) {
                   {"insert ITEMS@t (10, 'ten')", "OK"},
                   {"pages p ITEMS@t 2 edit order id", "OK, 6 rows"},
                   {"page_read p 1", "OK: 1..2"},
-                  {"upsert ITEMS@t (2, 'two')", "OK"}, // the server refuses its first half
+                  {"upsert ITEMS@t (2, 'two')", "OK"}, // the server refuses the first of its two statements
                   {"commit t", "OK"}});
     EXPECT_EQ(stored("id, name", "id = 2 OR id > 5"), "2|two\n10|ten\n");
 }
@@ -514,7 +515,7 @@ TEST_F(BrowsersOfPostgreSQL, AViewIsEditedByStatements) {
     EXPECT_EQ(stored(), "1|item 1\n2|two\n4|item 4\n5|five\n");
 }
 
-// Its rule returns nothing, so neither may the update.
+// The rule of this view returns no rows, so the program's UPDATE must not ask for any.
 TEST_F(BrowsersOfPostgreSQL, AViewWithRulesIsEditedWithoutKeys) {
     create_items(2);
     database.client("CREATE VIEW shown AS SELECT id, name FROM items;"
@@ -546,7 +547,7 @@ TEST_F(BrowsersOfPostgreSQL, RowsWithoutKeysAreEditedWhateverTheirTypes) {
               "cd    |0.7|5123456|1.50|3|infinity|infinity|-infinity\n");
 }
 
-// SQLite takes an unknown name for a text, unless it is quoted in the right way.
+// SQLite treats an unknown column name as a text, unless the name is quoted in the right way.
 TEST_P(Browsers, ARenamedColumnIsMissed) {
     create_items(2);
     expect_brief({{"read ITEMS (1)", "OK: 1..1"}, {"browse b ITEMS 2 edit", "editable, 2 = 0 + 2 + 0: 1..2"}});
@@ -662,7 +663,7 @@ TEST_P(Browsers, GetTheirPageAgainWhenTheTableHasChanged) {
     database.client("DELETE FROM items WHERE id > 7;");
     expect_brief({
         {"refresh_table ITEMS", "OK"},
-        {"not_refreshed b", "4 = 1 + 3 + 0: 5..7"}, // it has come before the answer
+        {"not_refreshed b", "4 = 1 + 3 + 0: 5..7"}, // the new page has come before the answer
         {"not_refreshed editor", ""},
     });
     database.client("DROP TABLE items;");
@@ -679,7 +680,7 @@ TEST_F(BrowsersOfSQLite, DoNotFollowTheirTableToAnotherDatabase) {
     expect_brief({{"refresh b 1 3", "COMMAND_NOT_ACCEPT, 0 = 0 + 0 + 0, not read"},
                   {"end_browser b", ""},
                   {"insert ITEMS (2, 'two')", "OK"}});
-    EXPECT_EQ(other.client("SELECT * FROM items;"), "2|two\n"); // not by the columns of the first database
+    EXPECT_EQ(other.client("SELECT * FROM items;"), "2|two\n"); // uses the columns of this database, not those of the first one
 }
 
 TEST_P(Browsers, OneAtATimeEditsATable) {
@@ -692,7 +693,7 @@ TEST_P(Browsers, OneAtATimeEditsATable) {
         {"browse three ITEMS 3 edit where #empty#", "read-only, 0 = 0 + 0 + 0, not read"},
         {"set_cell one 1 1 (7)", "OK"},
         {"end_browser one", ""},
-        {"refreshed two", "1 = 0 + 1 + 0: 7..7"}, // its edit was not announced yet
+        {"refreshed two", "1 = 0 + 1 + 0: 7..7"}, // the edit of browser "one" had not been announced yet
         {"browse four ITEMS 3 edit where #empty#", "editable, 0 = 0 + 0 + 0, not read"},
         {"add_row four (8)", "OK"},
         {"remove_row four 1", no_row},
@@ -705,7 +706,7 @@ TEST_P(Browsers, OneAtATimeEditsATable) {
 TEST_F(BrowsersOfSQLite, AreAnsweredInTheirOwnForms) {
     create_items(3);
     run("table ITEMS PLANT ITEM items 1,2");
-    run("read ITEMS"); // or the opening, with its higher priority, could overtake the definition
+    run("read ITEMS"); // waits for the definition, which the next request could overtake because of its higher priority
     m::o::CGETDBP open;
     open.header = {.headerInt2 = 5, .dsTransId = {}, .transNr = 900'001, .priority = 12};
     open.User = 41;
@@ -730,7 +731,7 @@ TEST_F(BrowsersOfSQLite, AreAnsweredInTheirOwnForms) {
         return kernel.wait_for<m::o::DBNV>();
     };
     const auto structure = static_cast<std::uint32_t>(words.number("ITEM"));
-    for (const std::int32_t number : {1, -1}) { // the second is refused
+    for (const std::int32_t number : {1, -1}) { // the second one is refused
         const auto page = page_after(5, number);
         EXPECT_EQ(std::tuple(page->header.headerInt2, page->header.priority, page->id, page->ConnectId),
                   std::tuple(5, number == 1 ? 12u : 10u, open.TableId, 900'002));
@@ -746,11 +747,11 @@ TEST_F(BrowsersOfSQLite, AreAnsweredInTheirOwnForms) {
     edit.ConnectId = open.TransactId;
     edit.Row = 1;
     edit.Action = m::o::TBROWSEREDIT::DELETE;
-    kernel.send(edit); // wants no answer
+    kernel.send(edit); // without a request number, so there is no answer
     edit.Row = 2;
     EXPECT_EQ(ask(kernel, edit).message->header.transNr, 900'001u);
     edit.Row = 3;
-    for (const int action : {0, 2, 3}) { // the first two without a row of values
+    for (const int action : {0, 2, 3}) { // the first two have no row of values
         edit.Action = static_cast<m::o::TBROWSEREDIT>(action);
         EXPECT_EQ(stand_in::outcome_of(*ask(kernel, edit).message), "TR_ERROR COMMAND_NOT_ACCEPT") << action;
     }
@@ -759,14 +760,14 @@ TEST_F(BrowsersOfSQLite, AreAnsweredInTheirOwnForms) {
     m::db::CPG_CTRLMSG change;
     change.Handle = words.number("p");
     change.pageNr = change.rowInPage = 1;
-    change.rowValue = global::TUNIVAL(global::TUNIVALKIND::REC); // of another structure
+    change.rowValue = global::TUNIVAL(global::TUNIVALKIND::REC); // belongs to another structure
     for (const auto& [operation, outcome] :
          {std::pair(1, "TR_ERROR QLN_SEQUENCE_ERROR"), std::pair(2, "TR_ERROR QLN_SEQUENCE_ERROR"),
           std::pair(5, "TR_ERROR COMMAND_NOT_ACCEPT"), std::pair(4, "OK")}) {
         change.operation = static_cast<m::db::TDBOPERATION>(operation);
         EXPECT_EQ(stand_in::outcome_of(*ask(kernel, change).message), outcome) << operation;
     }
-    EXPECT_EQ(kernel.wait_for<m::o::DBNV>()->header.transNr, 900'001u); // refreshed by the last one
+    EXPECT_EQ(kernel.wait_for<m::o::DBNV>()->header.transNr, 900'001u); // the last change has refreshed the browser
     EXPECT_EQ(stored("id"), "3\n");
 }
 
@@ -784,7 +785,7 @@ TEST_P(BrowsersOfServers, OutliveTheirSession) {
     expect_brief({
         {"next b", "28 = 10 + 5 + 13: 13..17"},
         {"next b", "28 = 15 + 5 + 8: 18..22"},
-        {"page_read p 1", is(Engine::postgresql) ? "OK: 1..10" : broken}, // its driver has all rows
+        {"page_read p 1", is(Engine::postgresql) ? "OK: 1..10" : broken}, // its driver has already loaded all rows
         {"page_delete p 1 1", broken},
         {"pages p ITEMS 10 edit order id", "OK, 30 rows"},
         {"page_read p 1", "OK: 1..10"},
@@ -797,7 +798,7 @@ TEST_P(BrowsersOfServers, OutliveTheirSession) {
         {"set_cell b 1 2 ('lost')", broken},
         {"remove_row b 1", broken},
         {"add_row b (40, 'forty')", "OK"},
-        {"remove_row b 1", "OK"}, // the page is still the same
+        {"remove_row b 1", "OK"}, // the page has not changed
         {"pages p ITEMS 10 edit order id", "OK, 30 rows"},
         {"page_read p 2", "OK: 11..21"},
     });
@@ -805,7 +806,7 @@ TEST_P(BrowsersOfServers, OutliveTheirSession) {
     expect_brief({
         {"remove_row b 2", failed},
         {"add_row b (41)", "OK"},
-        {"remove_row b 2", broken}, // another row has that place now
+        {"remove_row b 2", broken}, // another row is in that place now
         {"previous b", "29 = 10 + 5 + 14: 13..17"},
     });
     end_sessions();
@@ -827,7 +828,7 @@ TEST_P(BrowsersOfServers, AResultWithUncommittedEditsMayGoAfterItsSession) {
     for (const std::string end : {"pages p1 ITEMS@t 3 edit order id", "close p2", "close t"}) {
         SCOPED_TRACE(end);
         const std::string p = "p" + std::to_string(++number);
-        const std::string fresh = "PLANT_" + p; // whose pool has no session that has been ended
+        const std::string fresh = "PLANT_" + p; // its pool has no session that has been ended
         run("database " + fresh + " " + database.data_source());
         run("table ITEMS " + fresh + " ITEM " + table("items"));
         expect_brief({{"begin t " + fresh, "OK"},
@@ -840,7 +841,8 @@ TEST_P(BrowsersOfServers, AResultWithUncommittedEditsMayGoAfterItsSession) {
     EXPECT_EQ(stored(), "1|item 1\n2|kept\n4|item 4\n");
 }
 
-// With this setting the driver would leave the rows in the server, and end the process when it cannot get them.
+// With the setting UseDeclareFetch, the driver would leave the rows on the server, and end the process when it cannot fetch
+// them.
 TEST_F(BrowsersOfPostgreSQL, TheProgramOutlivesASessionThatEndsInTheMiddleOfAResult) {
     create_items(900);
     database.client(

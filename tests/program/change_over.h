@@ -1,4 +1,4 @@
-// What the kernels of a redundancy group say to the program.
+// Messages and settings for tests in which the program changes from one kernel of a redundancy group to another.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 
 #include "tests/kernel/kernel.h"
 
-// Those of a kernel in this state, which knows where the hot one is.
+// The answers of a kernel that is in this state and knows the address of the hot kernel.
 inline stand_in::Answers answering_as(mess32::TRDSTATE state, const std::string& hot_address = "") {
     stand_in::Answers answers;
     answers.connect->header.priority = 15;
@@ -22,13 +22,13 @@ inline m::CCHANGERDSTATUS change_to(mess32::TRDSTATE state, std::string_view nex
     return change;
 }
 
-// The settings of an entry in the list of the group PLANT.
+// The settings for one kernel in the list of the group PLANT.
 inline std::string member(int number, const std::string& name, const std::string& address1, const std::string& address2 = "") {
     return "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\Redundancy\\PLANT\\Kernel_" + std::to_string(number) +
            "]\nName=\"" + name + "\"\nIPAddr1=\"" + address1 + "\"\nIPAddr2=\"" + address2 + "\"\n";
 }
 
-// The watchdog would restore a connection, too, only later.
+// Whether the watchdog has restored the connection. It does so when nothing else has, but later.
 inline bool watchdog_has_helped(const std::string& log) {
     return log.find(" from CLIENT.tSendWatchDog_Task") != std::string::npos;
 }

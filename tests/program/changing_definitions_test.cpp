@@ -1,4 +1,5 @@
-// Definitions that change while the plant runs: a request is executed by those that it was sent under, or refused.
+// Definitions that change while the program runs. A request must be executed with the definitions that were valid when it was
+// sent, or refused.
 #include <set>
 #include <string>
 #include <vector>
@@ -21,12 +22,12 @@ protected:
         return database.client("SELECT id, low, high FROM " + name + " ORDER BY id, low;");
     }
 
-    // The outcomes without the database's words.
+    // Compares only the beginning of each outcome, without the error message of the database.
     void expect_outcomes(std::initializer_list<Exchange> exchanges) {
         for (const Exchange& exchange : exchanges)
             EXPECT_EQ(run(exchange.request).outcome.substr(0, exchange.answer.size()), exchange.answer) << exchange.request;
     }
-    // A handle, a page connection and a browser on T; what they were before has ended.
+    // Opens a handle, a page connection and a browser on the table T, after closing those of an earlier call.
     void open_all() {
         for (const char* const end : {"close h", "end_browser b"})
             if (is_open_) run(end);
@@ -67,7 +68,7 @@ TEST_P(OnAll, ADatabaseThatMovesIsWrittenInItsNewPlaceOnly) {
                      {"insert T@t (2)", "OK"}});
 
     run("database PLANT " + next.data_source() + parameters);
-    expect_outcomes({{"insert T@t (3)", "OK"}, // it ends where it began
+    expect_outcomes({{"insert T@t (3)", "OK"}, // the transaction ends in the database in which it began
                      {"commit t", "OK"},
                      {"insert T@t (4)", "OK"},
                      {"commit t", "OK"},
@@ -88,7 +89,7 @@ TEST_P(OnAll, ADatabaseThatMovesIsWrittenInItsNewPlaceOnly) {
     EXPECT_EQ(database.client("SELECT id FROM t ORDER BY id;"), "2\n3\n9\n");
 }
 
-// Without a schema in their names, tables are looked for in that of the database's user.
+// A table whose name has no schema is searched in the schema of the database's user.
 TEST_F(OnPostgresql, AnotherUserHasAnotherSchema) {
     const std::string first = "first_" + database.data_source(), second = "second_" + database.data_source();
     for (const std::string& user : {first, second})
@@ -119,7 +120,7 @@ TEST_P(OnAll, WhatIsOpenDoesNotWriteByOldDefinitions) {
     expect_outcomes({{"insert T (1, 10, 90)", "OK"}});
     open_all();
     run(reordered);
-    run("refreshed b"); // so it knows the new order
+    run("refreshed b"); // so the browser knows the new order of the columns
     expect_changed({"insert h (2, 91, 11)", "read h", "page_insert p (2, 91, 11)", "page_read p 1"});
     expect_outcomes({{"add_row b (2, 91, 11)", "OK"}, {"insert T (3, 92, 12)", "OK"}});
     EXPECT_EQ(rows(), "1|10|90\n2|11|91\n3|12|92\n");
@@ -134,7 +135,7 @@ TEST_P(OnAll, WhatIsOpenDoesNotWriteByOldDefinitions) {
     expect_changed({"insert h (6, 15, 95)", "read h", "page_insert p (6, 15, 95)"});
     EXPECT_EQ(rows(), "1|10|90\n2|11|91\n3|12|92\n4|13|93\n5|14|94\n");
 
-    // Another key: these rows differ in the second one only.
+    // The table gets another key. Some of these rows differ only in the second key column.
     run(structure);
     database.client("DELETE FROM t; INSERT INTO t VALUES (1, 1, 0), (1, 2, 0), (2, 1, 0);");
     run("refreshed b");
@@ -144,7 +145,7 @@ TEST_P(OnAll, WhatIsOpenDoesNotWriteByOldDefinitions) {
     expect_outcomes({{"delete T (1, 2)", "OK"}, {"refresh b 1 10", "2 ="}, {"remove_row b 1", "OK"}});
     EXPECT_EQ(rows().size(), 6U);
 
-    // Another table, under the same name and under the same number.
+    // The name and number T now stand for another database table.
     database.client("CREATE TABLE u (id INTEGER, low INTEGER, high INTEGER); DELETE FROM t;");
     for (const bool is_dropped : {false, true}) {
         run("table T PLANT RANGE " + table("t"));
@@ -163,7 +164,7 @@ TEST_P(OnAll, WhatIsOpenOutlivesDefinitionsThatSayTheSame) {
     const TestDatabase other(GetParam());
     open_all();
     expect_outcomes({{"connect c PLANT", "OK"}, {"prepare c INT SELECT 1", "OK"}});
-    for (const std::string parameters : {"", " PRE=1;MAX=7;EO=5"}) { // the connections stay, too
+    for (const std::string parameters : {"", " PRE=1;MAX=7;EO=5"}) { // the second definition keeps the connections, too
         run("database PLANT " + database.data_source() + parameters);
         run(structure);
         run("refreshed b");
@@ -195,7 +196,7 @@ TEST_P(OnAll, ARightThatIsTakenAwayIsGone) {
                          {"prepare c INT DELETE FROM t", "TR_ERROR"},
                          {"delete h (1)", right == "1" ? read_only : "TR_ERROR INVALID_ACCESS"}});
     }
-    // A refresh does not carry the right to a table that has never given it.
+    // The browser had the right to edit the first table. A refresh must not give it that right for a table that is read-only.
     run("table T PLANT RANGE " + table("u") + " 1 1");
     expect_outcomes({{"refresh b 1 10", "1 ="}, {"remove_row b 1", read_only}});
     EXPECT_EQ(rows() + rows("u"), "1|0|0\n1|0|0\n");
@@ -212,7 +213,7 @@ TEST_P(OnAll, ARightThatIsTakenAwayIsGone) {
 
 namespace {
 
-// Somebody holds a lock, and the pool's only connection waits for it.
+// Another transaction holds a lock, and the only connection of the pool waits for it.
 class BehindALock : public ChangingDefinitions {
 protected:
     explicit BehindALock(const std::string& options = {}) : ChangingDefinitions(Engine::postgresql, options) {
@@ -222,7 +223,7 @@ protected:
             {{"begin lock LOCKS", "OK"}, {"connect l LOCKS@lock", "OK"}, {"execute l LOCK TABLE public.gate", "OK, 0 rows"}});
     }
 
-    // These two don't wait for the answer, whose number they return.
+    // `select` and `insert` send a request and return its number, without waiting for the answer.
     std::int32_t select(const std::string& statement) {
         m::db::CSQL_SELECTMSG request;
         request.DbTableId = static_cast<std::uint32_t>(words.number("PLANT"));

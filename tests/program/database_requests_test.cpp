@@ -16,7 +16,7 @@ struct DatabaseRequests : DatabaseRun, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(Databases, DatabaseRequests, testing::Values(Engine::sqlite, Engine::postgresql), engine_name);
 
-// One that counts, for an INSERT.
+// A WITH clause that produces the numbers from 1 to `last`, for an INSERT.
 std::string numbers(int last) {
     return "WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < " + std::to_string(last) + ")";
 }
@@ -110,7 +110,7 @@ TEST_P(DatabaseRequests, RowsOfTables) {
 }
 
 TEST_P(DatabaseRequests, FailedWritesChangeNothing) {
-    run("database ONE " + database.data_source() + " MAX=1"); // so all use the same connection
+    run("database ONE " + database.data_source() + " MAX=1"); // so that all requests use the same connection
     run("structure ITEM name:TEXT id:INT");
     run("table ITEMS ONE ITEM " + table("items"));
     run("table ITEMS_BY_BOTH ONE ITEM " + table("items") + " 1,2");

@@ -1,4 +1,4 @@
-// The program at work for other processes, on a database that the kernel has defined as PLANT.
+// Test fixture that runs the program with a stand-in kernel and a real database, which the kernel has defined as PLANT.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -37,14 +37,14 @@ protected:
     void expect(std::initializer_list<Exchange> exchanges) {
         for (const Exchange& exchange : exchanges) EXPECT_EQ(run(exchange.request).text(), exchange.answer) << exchange.request;
     }
-    // As definitions of tables name it, where the database has no user.
+    // The table's name as a table definition needs it when the database definition has no user.
     std::string table(const std::string& name) const {
         return database.engine() == Engine::postgresql ? "public." + name : name;
     }
     // The text log of the process.
     std::string text_log() const { return content_of(quillon.directory() / "appl/Sample/trace/Quillon.log"); }
 
-    const TestSettings settings; // of the kernel
+    const TestSettings settings; // of the test program with the kernel
     const WrittenLines written;
     const TestDatabase database;
     stand_in::Kernel kernel;

@@ -1,4 +1,5 @@
-// Databases that are silent, full or gone: who needs them waits or is told so, and everybody else is served.
+// Databases that do not answer, are full or have gone. Requests to them must wait or fail with an error, and all other requests
+// must work.
 #include <chrono>
 #include <filesystem>
 #include <iterator>
@@ -21,7 +22,7 @@ struct DatabasesInTrouble : DatabaseRun {
         expect({{"connect o OTHER", "OK"}, {"execute o CREATE TABLE items (id INTEGER PRIMARY KEY)", "OK, 0 rows"}});
     }
 
-    // Does not wait for the answer, whose number it returns.
+    // Sends the request and returns its number, without waiting for the answer.
     std::int32_t ask_for_transaction() {
         m::db::CSTARTDBTRANSACTION request;
         request.DatabaseId = static_cast<std::uint32_t>(words.number("PLANT"));
@@ -37,7 +38,7 @@ struct DatabasesInTrouble : DatabaseRun {
         EXPECT_EQ(kernel.next<m::CTRANSSTATUS>(0ms, one_of_them), nullptr);
     }
 
-    // As a restart of the server does it to the program.
+    // Ends all sessions of the program, as a restart of the database server does.
     void end_sessions() const {
         database.client("SELECT pg_terminate_backend(pid) FROM pg_stat_activity "
                         "WHERE datname = current_database() AND pid <> pg_backend_pid();");
@@ -77,7 +78,7 @@ TEST_F(DatabasesInTrouble, AFullOneServesWhenThereIsRoom) {
 
 TEST_F(DatabasesInTrouble, RefusalsLeaveNoThreadsBehind) {
     const TemporaryDirectory place;
-    const std::string server = place / "server"; // not there at first
+    const std::string server = place / "server"; // does not exist at first
     const std::string name = database.client("SELECT current_database();");
     const std::string source = add_data_source("postgresql", "UserName=user\nServername=" + server + "\nDatabase=" + name);
     run("database PLANT " + source + " CLOSE=-1");
@@ -90,7 +91,7 @@ TEST_F(DatabasesInTrouble, RefusalsLeaveNoThreadsBehind) {
         for (const std::string& request : {"begin t PLANT"s, "select DSN=" + source + " INT SELECT 1"})
             EXPECT_EQ(run(request).outcome.substr(0, 28), "TR_ERROR DATABASE_OPEN_ERROR") << request;
     }
-    // A client that is quick may find its last connection not free yet.
+    // A fast client may send its next request before its last connection is free again, so there can be a few more threads.
     EXPECT_LE(threads(), before + 10);
 
     std::filesystem::create_directory_symlink(std::string(std::getenv("QUILLON_DATABASES")) + "/postgresql", server);
@@ -116,7 +117,8 @@ TEST_F(DatabasesInTrouble, ALostOneComesBack) {
         {"execute in INSERT INTO items VALUES (4)", lost + why},
         {"commit t", "TR_ERROR OBJECT_NOT_FOUND"},
     });
-    // The other connection looks at itself as soon as one of its database was lost, so it may have been repaired by now.
+    // When one connection to a database is lost, the program also checks the others. So this one may have been repaired
+    // already.
     const std::string first_try = run("execute c INSERT INTO items VALUES (5)").text();
     if (first_try != "OK, 1 rows") {
         EXPECT_EQ(first_try, lost + why);

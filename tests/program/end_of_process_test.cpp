@@ -1,4 +1,4 @@
-// How the program ends, and what it says then, for each thing that can happen between it and the kernel.
+// How the program ends, and what it logs, for everything that can happen between the program and the kernel.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -31,9 +31,9 @@ using Lines = std::vector<std::string>;
 struct End {
     std::string name;
     std::int32_t exit_code;
-    Lines lines; // parts of the log, in this order; other threads go on writing until the end
+    Lines lines; // parts of log lines, in this order; there may be other lines between them
 
-    // What happens once the program is connected; without it, it never gets there.
+    // Called when the program is connected. Empty when the program is never connected.
     std::function<void(Kernel&, QuillonProcess&)> event{};
     bool takes_leave = false;
     std::string options{};
@@ -59,7 +59,7 @@ const Lines disconnected = {"I CLIENT.Disconnect from Norda Server START (Connec
 const Lines undecodable =
     Lines{"E ReceivMessage - Unknown Message. Task:", "E CMessage'Class'Input EXCEPTION. Raw data: "} + disconnected;
 
-// The begin of a frame, up to a part of its class's name.
+// Sends the beginning of a frame, up to a part of its class name.
 void send_name(Kernel& kernel, std::uint32_t length, std::string_view name) {
     stream_buf::dynamic::CSTREAMBUFFERDYNAMIC frame;
     root_stream::Writer{frame}(std::uint32_t{4}, std::uint32_t{1}, length);
@@ -213,7 +213,7 @@ std::vector<End> all_ends() {
     return ends;
 }
 
-// The stand-in kernel as a process of its own.
+// Runs the stand-in kernel as a separate process.
 class KernelProcess {
 public:
     explicit KernelProcess(const std::string& commands) : process_(start(commands)) {
@@ -249,7 +249,7 @@ void expect_lines(const std::string& log, const Lines& lines) {
     }
 }
 
-// Reads nothing behind the first list of debug categories.
+// A kernel that stops reading after the first answer with a list of debug categories.
 class StalledKernel {
     using Answer = m::vct::CRESPREGISTEREDDEBUGINFO;
     std::latch wake_{1};
@@ -257,9 +257,9 @@ class StalledKernel {
 public:
     ~StalledKernel() { wake_.count_down(); }
 
-    // For more than the sockets hold.
+    // Asks for more data than the buffers of the sockets can hold.
     void ask_and_fall_silent() {
-        m::vct::CGETREGISTEREDDEBUGINFO request; // for some thousand bytes
+        m::vct::CGETREGISTEREDDEBUGINFO request; // its answer has some thousand bytes
         request.replyTo = stand_in::console_id;
         for (int i = 0; i < 6000; ++i) kernel.send(request);
         kernel.fall_silent();
@@ -314,7 +314,7 @@ INSTANTIATE_TEST_SUITE_P(Cases, EndOfProcess, testing::ValuesIn(all_ends()),
                          [](const testing::TestParamInfo<End>& end) { return end.param.name; });
 
 TEST_F(EndOfProcess, WithoutAKernel) {
-    const std::string options = Kernel().options(); // nobody listens there any more
+    const std::string options = Kernel().options(); // this kernel has already gone
     const auto start = std::chrono::steady_clock::now();
     QuillonProcess quillon(options);
     EXPECT_EQ(quillon.exit_code(), 3);
@@ -335,7 +335,7 @@ TEST_F(EndOfProcess, KeyOfTheSecondChannelIsRefused) {
     Kernel kernel;
     kernel.open(stand_in::Way::dual);
     QuillonProcess quillon("/S127.0.0.1,127.0.0.3 /P:" + std::to_string(kernel.port()));
-    quillon.wait_for("Successfully Connected"); // one channel is enough
+    quillon.wait_for("Successfully Connected"); // one of the two channels is enough
 
     Kernel stranger({}, "127.0.0.3", kernel.port());
     stranger.open(stand_in::Way::dual);
@@ -353,7 +353,7 @@ TEST_F(EndOfProcess, KernelRefuses) {
         Kernel kernel({.connect = refusal});
         QuillonProcess quillon(kernel.options());
         quillon.wait_for(fatal ? "E-Connect error ALREADYRUNNING" : "E-Connect Error  ");
-        if (fatal) { // the end is left to the kernel
+        if (fatal) { // the process then waits until the kernel closes the connection
             list_objects(kernel);
             kernel.close();
         }
@@ -363,7 +363,7 @@ TEST_F(EndOfProcess, KernelRefuses) {
     }
 }
 
-// Nobody who holds what the watchdog needs may wait for room in the socket.
+// No thread may wait for room in the socket while it holds a lock that the watchdog needs.
 TEST_F(EndOfProcess, KernelStopsReading) {
     StalledKernel stalled;
     QuillonProcess quillon(stalled.kernel.options() + " /F2");
@@ -423,7 +423,7 @@ TEST_F(EndOfProcess, KernelIsKilledWhileTheProgramWaitsForSpace) {
 }
 
 TEST_F(EndOfProcess, WithoutAKernelInSharedMemory) {
-    const std::string port = KernelProcess("await M.CCONNECTMESS\n").port(); // killed while it waits, so its files stay
+    const std::string port = KernelProcess("await M.CCONNECTMESS\n").port(); // killed while it waits, so its files remain
     ASSERT_FALSE(std::filesystem::is_empty(settings_.shared_objects()));
     for (const std::string& options : {"/P:" + port, std::string()}) {
         QuillonProcess quillon(options);

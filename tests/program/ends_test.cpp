@@ -1,4 +1,5 @@
-// What clients open ends with them: no transaction, handle or mark stays, and nobody is told of a change twice.
+// When a client ends, everything that it has opened must end, too: no transaction, handle or mark stays. No change is announced
+// twice.
 #include <functional>
 #include <string>
 #include <string_view>
@@ -13,7 +14,7 @@ namespace {
 
 struct Ends : DatabaseRun {
     Ends() : DatabaseRun(Engine::postgresql) {
-        run("database PLANT " + database.data_source() + " NTC=1;BRC=0"); // one connection for all outside transactions
+        run("database PLANT " + database.data_source() + " NTC=1;BRC=0"); // one connection for requests outside transactions
         database.client("CREATE TABLE items (id INTEGER PRIMARY KEY); CREATE TABLE others (id INTEGER PRIMARY KEY);");
         run("structure ITEM id:INT");
         run("table ITEMS PLANT ITEM " + table("items"));
@@ -22,7 +23,7 @@ struct Ends : DatabaseRun {
 
     std::uint32_t id(const std::string& name) const { return static_cast<std::uint32_t>(words.number(name)); }
 
-    // Under a number of the test's choice, without waiting for the answer.
+    // Sends a request with the given number, without waiting for the answer.
     template <class Request>
     void ask_as(std::int32_t number, Request request) {
         stand_in::number_of(request) = number;
@@ -76,7 +77,7 @@ TEST_F(Ends, ACommitTellsOfEachTableOnceAndDirectWritesLeaveNoHandle) {
             {"commit t", "OK"}});
     expect_no_notice();
 
-    // Whatever becomes of the handle that has written.
+    // The commit announces the change once, whatever happens to the handle through which it was written.
     const auto take_over = [&](std::int32_t handle) {
         ask_as(handle, connect_to("OTHERS", words.number("t")));
         EXPECT_EQ(answer(handle), "OK");

@@ -1,4 +1,4 @@
-// The program's connection to the kernel: its bytes, and what must not break it.
+// The program's connection to the kernel: the bytes on the wire, and bad messages that must not break the connection.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -17,7 +17,7 @@ namespace {
 using Bytes = std::vector<std::uint8_t>;
 using namespace std::string_literals;
 
-// Transforms bytes as all connections without TLS do. The key of the next byte comes from the transformed one before it.
+// Scrambles bytes as all connections without TLS do. The key for each byte is computed from the scrambled byte before it.
 class Scrambler {
 public:
     explicit Scrambler(std::uint8_t first_key = 0x5A) : key_(first_key) {}
@@ -132,7 +132,7 @@ TEST_F(KernelConnection, SurvivesBadMessages) {
         return envelope;
     };
     m::CPACKEDMESS undecodable = packed(bytes_of("no message"));
-    // Holds an address within a process.
+    // A message of this class contains an address in the memory of the sending process.
     stream_buf::dynamic::CSTREAMBUFFERDYNAMIC action;
     root_stream::Writer{action}("CLIENT.CEXECRUNNABLEACTION"s, mess32::THEADER{}, std::uint32_t{0x1234});
     m::CPACKEDMESS internal = packed(action.Data());

@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The table has no key, so that a row can be there twice.
+// The table has no key, so that an audit can find a row that was written twice.
 constexpr const char* of_postgresql = R"(
     CREATE TABLE ledger (n INTEGER);
     CREATE PROCEDURE enter(a INTEGER) LANGUAGE SQL AS 'INSERT INTO ledger VALUES (a)';
@@ -155,14 +155,15 @@ void LedgerClient::work_in_transaction() {
                 if (!each.is_done) refused.push_back(std::move(each));
             }
         }
-        const std::size_t end = one_of(5); // 0: the client just ends; 1: it rolls back
+        const std::size_t end = one_of(5); // 0: the client only closes the transaction; 1: it rolls back
         CDBTRANSACTIONCONTROL control;
         control.dbTransId = start.TransactId;
         control.control = end == 1 ? TDBTRANSCONTROL::DBTRANS_ROLLBACK : TDBTRANSCONTROL::DBTRANS_COMMIT;
         const bool is_ended = end > 0 && succeeds(control);
         const Told told = end <= 1 ? Told::rolled_back : is_ended ? Told::done : Told::failed;
         ledger_.enter(std::move(written), told, "in a transaction");
-        // Where a write that can succeed has failed, its session has ended, and that takes it back.
+        // When a write fails that could have succeeded, its session has ended, and the database has rolled back the
+        // transaction.
         for (Write& each : refused) ledger_.enter(std::move(each.rows), Told::rolled_back, each.how);
         if (!is_ended) break;
     }

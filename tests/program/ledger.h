@@ -1,8 +1,9 @@
-// Clients that write numbered rows in every way, and the ledger of what they were told, to be held against the database.
+// Clients that write numbered rows with all kinds of requests, and a ledger that records what the answers said about each row.
+// `audit` compares the ledger with the rows in the database.
 //
-//     Ledger ledger(kernel, database, database_id);       // makes the table and the procedure, and defines the table
-//     LedgerClient(ledger, seed).work();                  // one piece of work; on any number of threads
-//     ledger.end_some_sessions();                         // meanwhile, on another one
+//     Ledger ledger(kernel, database, database_id);       // creates the table and the procedures, and defines the table
+//     LedgerClient(ledger, seed).work();                  // one piece of work; several threads can do this
+//     ledger.end_some_sessions();                         // at the same time, on another thread
 //     EXPECT_EQ(ledger.audit().faults, std::vector<std::string>{});
 #pragma once
 
@@ -16,11 +17,11 @@
 #include "tests/kernel/database_requests.h"
 #include "tests/odbc/test_database.h"
 
-// What the answers have said about rows that belong together.
+// What the answers have said about rows that are written together, and what must therefore be in the table.
 enum class Told : std::uint8_t {
-    done,        // each is there once
-    rolled_back, // none is there
-    failed,      // all or none: the session may have ended between the commit and its answer
+    done,        // each row once
+    rolled_back, // none of the rows
+    failed,      // all rows or none, as the session may have ended between the commit and its answer
 };
 
 class Ledger {
@@ -28,7 +29,7 @@ public:
     using Numbers = std::vector<std::int32_t>;
     static constexpr std::uint32_t structure_id = 9001, table_id = 9002;
 
-    // The kernel has defined the database, which is PostgreSQL or MariaDB.
+    // The kernel must have defined the database already. It must be PostgreSQL or MariaDB.
     Ledger(stand_in::Kernel& its_kernel, const TestDatabase& database, std::uint32_t its_database_id);
 
     stand_in::Kernel& kernel;
@@ -38,14 +39,15 @@ public:
     void enter(Numbers rows, Told told, std::string how);
     std::int64_t entries(Told told) const { return counts_[static_cast<std::size_t>(told)]; }
 
-    // Ends five sessions of the database, each at a random moment. Nothing while the server is down.
+    // Ends five sessions of the database, each at a random moment. Does nothing while the server is down.
     void end_some_sessions() const;
 
     struct Audit {
-        std::vector<std::string> faults; // the first few
+        std::vector<std::string> faults; // at most ten
         std::string summary;
     };
-    // Asks the database's own client, as soon as the server answers. No client may be at work.
+    // Reads the rows with the database's own command-line client, as soon as the server answers. No `LedgerClient` may be
+    // working at the same time.
     Audit audit() const;
 
 private:
@@ -62,16 +64,17 @@ private:
     std::vector<Entry> entries_;
 };
 
-// Each request waits for its answer; a std::runtime_error when none comes.
+// Sends the requests. Each one waits for its answer; throws std::runtime_error when none comes.
 class LedgerClient {
 public:
     LedgerClient(Ledger& ledger, std::uint32_t seed) : ledger_(ledger), random_(seed) {}
 
-    // A few writes outside a database transaction; or one that is committed, rolled back or just left; or an opening that is
-    // given up before its answer. Whatever it has opened is closed afterwards.
+    // Does one of these at random: a few writes outside a database transaction; writes in a transaction, which is then
+    // committed, rolled back or just closed; a request to open something, which is closed before its answer has come. Closes
+    // everything that it has opened.
     void work();
 
-    std::size_t most_rows = 3; // of one request
+    std::size_t most_rows = 3; // in one request
 
 private:
     struct Write {

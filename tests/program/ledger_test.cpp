@@ -1,6 +1,7 @@
-// Twelve clients write while the server's sessions are ended: what they were told is what the database holds.
+// Twelve clients write while sessions of the database server are ended. Afterwards the database must contain exactly what the
+// answers have said.
 //
-// By hand for longer, and with crashes of PostgreSQL:
+// To run this test for a longer time, and with crashes of PostgreSQL:
 //
 //     QUILLON_LEDGER_SECONDS=300 tests/odbc/with_databases tests/odbc/with_crashes 40
 //         build/asan/tests/program/tests-program --gtest_filter='*Ledgers*postgresql'

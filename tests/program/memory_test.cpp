@@ -1,4 +1,4 @@
-// The program on its debug heap, and the trace of its allocations.
+// The program with its debug heap, and the trace of its memory allocations.
 #include <filesystem>
 #include <map>
 #include <set>
@@ -20,7 +20,7 @@ struct Memory : OnTheDebugHeap, DatabaseRun {
     ~Memory() override { std::filesystem::remove_all(file); }
 
     std::string tell(const std::string& line) { return command(kernel, find_object(kernel, "RTI::AllocTrace"), line); }
-    // The file has only the low half of an address, which blocks of different sizes may share.
+    // The file contains only the low 32 bits of an address. These can be the same for two blocks, so the size is compared, too.
     using Block = std::pair<std::uint32_t, std::uint32_t>;
     std::set<Block> dump() {
         EXPECT_EQ(tell("dump"), "dump called.");
@@ -42,7 +42,7 @@ struct Memory : OnTheDebugHeap, DatabaseRun {
 
 } // namespace
 
-// One test: the file lies beside the program, which all tests share.
+// All this is one test, because the trace file is next to the program file, which all tests share.
 TEST_F(Memory, IsTracedAndDumped) {
     quillon.wait_for("## KORVANE Mirelox is running.");
     EXPECT_EQ(tell("status"), "USAGE:\n  start\n  stop\n  reset\n  dump\n");
@@ -69,7 +69,7 @@ TEST_F(Memory, IsTracedAndDumped) {
     EXPECT_LT(older, pairs / 10) << "releases without an allocation of their size";
     EXPECT_GT(pairs, 400);
 
-    // No address is used again while it is in the quarantine.
+    // The debug heap keeps freed blocks in quarantine, and does not use their addresses again.
     const auto old_blocks = dump();
     ASSERT_EQ(tell("reset"), "reset called.");
     expect({{"connect c PLANT", "OK"}});

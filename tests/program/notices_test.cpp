@@ -1,5 +1,5 @@
-// What clients and the kernel tell the program beside requests, and what it tells them unasked: pings, triggers, client
-// contexts, objects that go, numbers of connections.
+// Messages from clients and from the kernel that are not database requests, and notices that the program sends unasked: pings,
+// triggers, client contexts, deleted objects, numbers of connections.
 #include <atomic>
 #include <string>
 #include <thread>
@@ -19,7 +19,7 @@ using m::registertabtrigger::CTABOPERATION;
 namespace {
 
 struct Notices : DatabaseRun {
-    explicit Notices(Engine engine = Engine::sqlite) : DatabaseRun(engine, "/KD2") { // so idle workers look around often
+    explicit Notices(Engine engine = Engine::sqlite) : DatabaseRun(engine, "/KD2") { // so that idle workers wake up often
         database.client("CREATE TABLE items (id INTEGER PRIMARY KEY, name VARCHAR(20))");
         run("structure ITEM id:INT name:TEXT");
         run("table ITEMS PLANT ITEM " + table("items"));
@@ -27,7 +27,7 @@ struct Notices : DatabaseRun {
 
     std::uint32_t id(const std::string& name) const { return static_cast<std::uint32_t>(words.number(name)); }
 
-    // What the message-processing thread has sent so far has arrived then.
+    // Waits until everything that the message-processing thread has sent so far has arrived.
     void settle() { run("ping 0"); }
 
     template <class Message>
@@ -95,7 +95,7 @@ TEST_F(Notices, TriggersHearOfTheirTable) {
     quillon.wait_for("CallTabTrigger: TAB_DELETED executed for table HOBJ = " + std::to_string(id("ITEMS")) +
                      " ( 2 trigger(s) detected).");
 
-    // They outlive the table, but not their transactions.
+    // Triggers stay when their table is deleted and defined again. They end with their transactions.
     run("table ITEMS PLANT ITEM items");
     expect({{"finish a", ""}, {"insert ITEMS (3, 'three')", "OK"}, {"notice b", "TAB_CHANGED"}});
     expect({{"abort b", ""}, {"insert ITEMS (4, 'four')", "OK"}, {"read ITEMS (4)", "OK\n4|four"}});
@@ -105,14 +105,14 @@ TEST_F(Notices, TriggersHearOfTheirTable) {
 TEST_F(Notices, TriggersLiveInLastingTransactions) {
     CREGISTERTABTRIGGER registration;
     registration.tableId = id("ITEMS");
-    kernel.send(registration); // in none
+    kernel.send(registration); // outside a transaction
     const std::uint32_t one_shot = kernel.begin_transaction(registration);
     kernel.send_from(55, registration);
     const auto envelope = kernel.wait_for<m::CPACKEDMESS>();
     EXPECT_EQ(envelope->destination_id, 55U) << "the abort goes to who has asked";
     EXPECT_EQ(envelope->header.transNr, one_shot);
 
-    // Two in one transaction hear both, go on after a further message, and end together.
+    // Two triggers in one transaction both get notices, stay when another message of the transaction comes, and end together.
     run("trigger both 987654");
     registration.header.transKind = 2;
     registration.header.transNr = upkeep.transaction("both");
@@ -163,7 +163,7 @@ TEST_F(Contexts, EachOwnerFindsItsOwn) {
     EXPECT_EQ(parameters_of(1), "OK");
     EXPECT_EQ(parameters_of(2), "OK\nEMPTY=\nFORMULA=a=b\nUSER=Karl");
 
-    // A context that begins anew has the version of the old one.
+    // A new context has the same version number as the one that it replaces.
     run("abort second");
     run("declare again 2 user=Otto");
     EXPECT_EQ(parameters_of(2), "OK\nUSER=Otto");
@@ -171,7 +171,7 @@ TEST_F(Contexts, EachOwnerFindsItsOwn) {
 
 TEST_F(Contexts, OutliveWhatIsTakenBack) {
     run("declare first 1 user=Eva");
-    run("table SHOWN ONE ITEM " + table("items") + " 1 1"); // what works through it is never committed
+    run("table SHOWN ONE ITEM " + table("items") + " 1 1"); // read-only, so requests to this table are never committed
     for (int turn = 0; turn < 2; ++turn) EXPECT_EQ(parameters_of(1, "SHOWN"), "OK\nUSER=Eva");
 
     run("begin t PLANT");
@@ -182,7 +182,8 @@ TEST_F(Contexts, OutliveWhatIsTakenBack) {
     run("select ONE INT SELECT pg_terminate_backend(pg_backend_pid())::int");
     EXPECT_EQ(parameters_of(1), "OK\nUSER=Eva") << "in the new session";
 
-    // The session of a database transaction goes to another client, whose own work is taken back in every way.
+    // A session that was used for a client's database transaction is used by another client next, and the other client's
+    // transaction is rolled back in different ways. The session must always have the parameters of its present client.
     run("close t");
     run("declare second 2 user=Karl");
     run("database TWO " + database.data_source() + " PRE=2;NTC=1;MAX=2");
@@ -224,7 +225,7 @@ TEST_F(Contexts, RefusedDeclarationsChangeNothing) {
     EXPECT_EQ(parameters_of(2), "OK");
     EXPECT_EQ(parameters_of(3), "OK");
 
-    // Two owners of one transaction end together.
+    // The contexts of two owners that were declared in one transaction end together.
     declaration.header.transKind = 1;
     kernel.send(declaration);
     EXPECT_EQ(parameters_of(3), "OK\nUSER=Ida");
@@ -317,7 +318,7 @@ TEST_F(Notices, BrowsersAndBlobsBearWhatIsTakenBack) {
             {"end_browser old", ""},
             {"close old_pages", ""},
             {"close old_rows", ""}});
-    while (run("hark SHOW_HANDLE").outcome != "TR_ERROR") std::this_thread::yield(); // until none is left
+    while (run("hark SHOW_HANDLE").outcome != "TR_ERROR") std::this_thread::yield(); // until no handle is left
     EXPECT_EQ(database.client("SELECT id, hex(picture) FROM items"), "1|01\n2|02\n");
 }
 

@@ -1,4 +1,4 @@
-// The commands of operators: what is answered, and what is listed.
+// The operator commands: their answers, and the lists that they write.
 #include <regex>
 #include <sstream>
 #include <string>
@@ -18,7 +18,7 @@ const std::string separator(67, '=');
 struct OperatorCommands : DatabaseRun {
     explicit OperatorCommands(Engine engine = Engine::sqlite) : DatabaseRun(engine) {}
 
-    // What the command has written to the console, with "T" for how long a connection has been idle.
+    // What the command has written to the console. The time for which a connection has been idle is replaced by "T".
     Lines listing(const std::string& command) {
         const std::size_t before = quillon.output().size();
         run("hark " + command);
@@ -32,7 +32,7 @@ struct OperatorCommands : DatabaseRun {
         }
         return lines;
     }
-    // A worker is still busy for a moment after its answer.
+    // Repeats the command until the listing is as expected, because a worker is still busy for a moment after its answer.
     Lines listing_at_rest(const std::string& command, const Lines& expected) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
         Lines lines = listing(command);

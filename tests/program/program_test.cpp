@@ -1,4 +1,4 @@
-// The built program as its operator sees it: arguments, console, logs.
+// The program from the operator's view: arguments, console and logs.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -17,7 +17,7 @@ bool has(const std::string& text, std::string_view part) { return text.find(part
 } // namespace
 
 TEST(Program, RunsUntilTheOperatorEndsIt) {
-    const TestSettings settings; // of the kernel
+    const TestSettings settings; // of the test program with the kernel
     const WrittenLines written;
     const stand_in::Kernel kernel;
     QuillonProcess quillon(kernel.options() + " -Wpc1,2");

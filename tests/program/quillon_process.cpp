@@ -16,7 +16,7 @@ using platform::Descriptor;
 
 namespace {
 
-constexpr auto patience = 60s; // also under a sanitizer on a busy computer
+constexpr auto patience = 60s; // enough even with a sanitizer on a busy computer
 
 int checked(int result) {
     if (result < 0) throw std::system_error(errno, std::generic_category(), "QuillonProcess");
@@ -38,13 +38,13 @@ QuillonProcess::QuillonProcess(const std::string& arguments, std::string_view se
         std::filesystem::create_directories(std::filesystem::path(directory_ / path).parent_path());
         directory_.file(path, content);
     }
-    platform::survive_lost_readers(); // when somebody types to a process that has ended
+    platform::survive_lost_readers(); // when a test types to a process that has ended
     const std::string settings_file = directory_.file("quillon.settings", settings_text(directory_, settings));
     std::array<int, 2> input{};
     checked(pipe2(input.data(), O_CLOEXEC));
     const Descriptor read_end(input[0]);
     input_ = Descriptor(input[1]);
-    // A file takes everything, whether the test reads it or not.
+    // The output goes to a file and not to a pipe, so that the process never waits for the test to read it.
     const Descriptor output(checked(::open((directory_ / "output").c_str(), O_CREAT | O_WRONLY | O_CLOEXEC, 0600)));
 
     platform::ProgramStart start;

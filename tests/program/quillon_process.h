@@ -1,5 +1,5 @@
-// The built program as a process of its own, with settings, logs and a directory that belong to one test. Its named objects
-// are those of the test's `TestSettings`; without these it is alone.
+// Runs the built program as a separate process, with its own settings, logs and directory. It shares its named objects with the
+// test if the test has a `TestSettings`.
 //
 //     QuillonProcess quillon("/S127.0.0.1 /P:40123");
 //     quillon.wait_for("Successfully Connected");
@@ -20,36 +20,38 @@
 
 class QuillonProcess {
 public:
-    // By their paths in the process's directory, which is that of the installation, too; applications are in "appl".
+    // The content of files by their paths in the process's directory. That directory is also the installation directory, so the
+    // files of applications are in "appl".
     using Files = std::map<std::string, std::string>;
 
-    // `settings` are further lines for the settings file. They stand below the key of the installation, and can go on with
-    // other keys. The files are there before the process starts. With a descriptor for its `screen`, the standard output goes
-    // there.
+    // `settings` are more lines for the settings file. They belong to the key of the installation until a line begins another
+    // key. The files are created before the process starts. `screen` is a descriptor for the standard output of the process;
+    // without it, `output` collects that output.
     explicit QuillonProcess(const std::string& arguments, std::string_view settings = {}, const Files& files = {},
                             int screen = -1);
-    // Kills a process that still runs. The test fails when a sanitizer has reported something in it.
+    // Kills the process if it still runs. Makes the test fail if a sanitizer has reported an error in the process.
     ~QuillonProcess();
     QuillonProcess(const QuillonProcess&) = delete;
     QuillonProcess& operator=(const QuillonProcess&) = delete;
 
     std::int32_t id() const { return process_->id(); }
-    const TemporaryDirectory& directory() const { return directory_; } // where it runs
+    const TemporaryDirectory& directory() const { return directory_; } // the process's current directory
 
-    // On its console.
+    // Types text on the console of the process.
     void type(std::string_view text) const;
-    // What it has written on both outputs, and into the log of this run.
+    // `output` is what the process has written to standard output and standard error; `log` is what it has written to its log
+    // file.
     std::string output() const { return content_of(directory_ / "output"); }
     std::string log(const std::string& name = "QLN-SELF.log") const { return content_of(directory_ / "logs/" + name); }
-    // Waits until the output has this text. A std::runtime_error when that takes too long or the process ends without it.
+    // Waits until the output contains this text. Throws std::runtime_error when that takes too long or the process ends before.
     void wait_for(std::string_view text);
 
-    // Waits for the end. A std::runtime_error when that takes too long.
+    // Waits until the process ends, and returns its exit code. Throws std::runtime_error when that takes too long.
     std::int32_t exit_code();
 
 private:
     TemporaryDirectory directory_;
-    platform::Descriptor input_; // the end to write to
+    platform::Descriptor input_; // the writing end of the process's standard input
     std::unique_ptr<platform::ChildProcess> process_;
     std::optional<std::int32_t> exit_code_;
 };

@@ -1,4 +1,4 @@
-// The program replays prepared files to the kernel.
+// The program replays recorded values from prepared files, and sends them to the kernel.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -48,7 +48,7 @@ std::unique_ptr<m::o::NV> value_of(const Item& item) {
     return value;
 }
 
-// Each value is stamped with the time at which it was sent.
+// The content of a recording. Before each value is the time at which it was sent.
 std::string data_file(TTIME begin, const std::vector<Item>& items, TTIME end) {
     stream_buf::dynamic::CSTREAMBUFFERDYNAMIC bytes;
     root_stream::put(bytes, begin);
@@ -66,7 +66,7 @@ std::string bytes_of(const m::CMESSAGE& message) {
     return {bytes.Data().begin(), bytes.Data().end()};
 }
 
-// The process's clock is the kernel's: 13:20 UTC.
+// The process takes its clock from the kernel, which says that it is 13:20 UTC.
 struct Replay : testing::Test {
     static stand_in::Answers kernel_with_its_time() {
         setenv("TZ", "UTC", 1);
@@ -81,7 +81,7 @@ struct Replay : testing::Test {
         quillon.directory().file("appl/Sample/" + name + "/QLN-SELF_2024_03_05_" + hour + ".dat", content);
     }
     std::string tell(const std::string& line) { return command(kernel, find_object(kernel, "RTI::DataRec"), line); }
-    // The thread may still be writing the last lines of the replay before.
+    // Repeats the command while the thread is still writing the last lines of the replay before.
     void start(const std::string& arguments) {
         std::string answer;
         while ((answer = tell("start_replay " + arguments)) == "Replaying is already in progress.") std::this_thread::yield();
@@ -128,7 +128,7 @@ TEST_F(Replay, CatchesUpAndIsRecordedAgain) {
     quillon.wait_for(") - 5 MSGS was sent to kernel");
 
     EXPECT_EQ(tell("start_replay old"), "Replaying is already in progress.");
-    EXPECT_EQ(tell("stop_replay"), ""); // half an hour before the next value
+    EXPECT_EQ(tell("stop_replay"), ""); // the next value is due in half an hour
     EXPECT_EQ(tell("stop_replay"), "Replaying is not in progress.");
     quillon.wait_for("EndReplay");
     ASSERT_EQ(tell("stop_recording"), "");
@@ -149,7 +149,8 @@ TEST_F(Replay, KeepsOrderAndSpacingUpToADamagedItem) {
     start("far \"05-03-2024 11:00:00\"");
     quillon.wait_for("ReP@: Defined data time [05-03-2024 11:00:00.000] is out of recorded datetime range.");
 
-    // Whenever the replay begins, values lie before it. The present minute comes first in the second file.
+    // Without a start time, the replay begins where the recording first reaches the present minute of the hour; here, that is
+    // in the second file. Some values are always earlier than that, and must be left out.
     std::vector<Item> items;
     for (std::uint32_t id = 0; id < 2400; ++id) items.push_back({at("11:20:00") + id * 0.125, id});
     prepare("old", data_file(at("10:30:00"), {{at("10:40:00"), 4000}}, at("11:00:00")));

@@ -1,4 +1,4 @@
-// The program in a redundancy group of the settings, and as the standby or passive one of two.
+// The program with a redundancy group of kernels that the settings list, and as the standby or passive process of a pair.
 #include <filesystem>
 
 #include "messages/m-d/structures.h"
@@ -44,7 +44,7 @@ TEST(ListedGroup, FindsTheHotKernelAndFollowsItsHandOver) {
     quillon.wait_for("Kernel_2\\IPAddr2 is longer than 32 bytes and is ignored.");
     EXPECT_FALSE(has_udp_socket(quillon.id()));
 
-    // Neither another process nor a kernel that stays hot sends it away.
+    // The program must not leave its kernel when the order comes from another process, or when the kernel stays hot.
     auto change = change_to(RS_SBS, "TWO");
     fourth.send_from(9, change);
     fourth.send(change_to(RS_HS, "TWO"));
@@ -68,7 +68,7 @@ TEST(ListedGroup, FindsTheHotKernelAndFollowsItsHandOver) {
 namespace {
 
 struct HandOver : testing::Test {
-    // The kernel ONE of the group's list is hot, then comes TWO.
+    // The settings for the group: the kernel ONE, which is hot, and then TWO. `first` may put another kernel before them.
     static std::string group(const std::string& first = {}) {
         return first + member(first.empty() ? 1 : 2, "one", "127.0.0.2") + member(first.empty() ? 2 : 3, "two", "127.0.0.3");
     }
@@ -89,7 +89,7 @@ struct HandOver : testing::Test {
 
 } // namespace
 
-// A frozen kernel still takes connections.
+// The computer of a frozen kernel still accepts connections, but nobody answers.
 TEST_F(HandOver, RollsBackAtOnceAndPassesOverAFrozenKernel) {
     commsocket::TSOCKET frozen, call;
     ASSERT_TRUE(OpenSocketCon(frozen) && BindSocketCon(frozen, "127.0.0.4", one.port(), true) && Listen(frozen));
@@ -103,7 +103,7 @@ TEST_F(HandOver, RollsBackAtOnceAndPassesOverAFrozenKernel) {
                                     std::string("begin t PLANT"), std::string("connect in PLANT@t")})
         words.run(line);
     EXPECT_EQ(words.run("execute in INSERT INTO items VALUES (1)").text(), "OK, 1 rows");
-    // Its answer comes when the process is already calling the next kernel.
+    // The answer to this request comes when the process is already connecting to the next kernel.
     m::db::CSQL_EXECDIRECT slow;
     slow.Handle = words.number("in");
     slow.Statement = "SELECT pg_sleep(1.5)";
@@ -124,7 +124,8 @@ TEST_F(HandOver, LeavesNothingOfWhatTheOldKernelsClientsWereOpening) {
     QuillonProcess quillon(options(), group());
     one.wait_for<m::d::CGETSTRUCTSDEFDATA>();
     database.client("CREATE TABLE items (id INTEGER PRIMARY KEY);");
-    const std::string definition = "database PLANT " + database.data_source() + " PRE=1;MAX=2"; // one for transactions
+    const std::string definition =
+        "database PLANT " + database.data_source() + " PRE=1;MAX=2"; // one connection for transactions
     words.run(definition);
     words.run("structure ITEM id:INT");
     words.run("table ITEMS PLANT ITEM public.items");
@@ -134,7 +135,8 @@ TEST_F(HandOver, LeavesNothingOfWhatTheOldKernelsClientsWereOpening) {
     m::db::CDB_CTRLMSG insert;
     const std::int32_t logging_in = next_request(), still_queued = next_request();
     {
-        // The first login holds up what the process still has to handle. So the order overtakes the second of these beginnings.
+        // While the first login waits for the silent server, the later messages wait in the queue. So the order to change the
+        // kernel overtakes the second request, which has a low priority.
         const SilentServer silent;
         words.run("defined");
         start.TransactId = logging_in;
@@ -154,7 +156,7 @@ TEST_F(HandOver, LeavesNothingOfWhatTheOldKernelsClientsWereOpening) {
         one.send(change_to(RS_SBS, "TWO"));
         two.wait_for<m::d::CGETSTRUCTSDEFDATA>();
     }
-    // The next kernel's clients may have the same numbers.
+    // Clients of the next kernel may use the same request numbers.
     start.header.priority = mess32::THEADER::default_priority;
     for (const std::int32_t number : {logging_in, still_queued}) {
         start.TransactId = number;
@@ -168,7 +170,7 @@ TEST_F(HandOver, LeavesNothingOfWhatTheOldKernelsClientsWereOpening) {
     EXPECT_EQ(database.client("SELECT count(*) FROM items;"), "0\n");
 }
 
-// The next kernel's clients may have the same numbers, so they would take it for their own.
+// Clients of the next kernel may use the same request numbers, so they would mistake a late answer for their own.
 TEST_F(HandOver, BringsNoLateAnswerToTheNextKernel) {
     QuillonProcess quillon(options(), group());
     one.wait_for<m::d::CGETSTRUCTSDEFDATA>();
@@ -227,7 +229,7 @@ TEST_F(Standby, GivesUpItsSessionsUntilItIsActiveAgain) {
                 {"begin t PLANT", "OK"},
                 {"connect in PLANT@t", "OK"}});
         kernel.send_from(9, away);
-        kernel.send(back); // as it is already
+        kernel.send(back); // the state that the program already has
         expect({{"execute in INSERT INTO items VALUES (2)", "OK, 1 rows"}});
         quillon.wait_for(std::string(messages::External_Name(away)) + " from another process ignored. UserId = 9");
         EXPECT_GE(sessions(), 2);

@@ -1,4 +1,5 @@
-// Those who read the program's lines, from afar or on its own output, and what they can do to it.
+// Remote consoles and readers of the standard output, which get the lines of the program, and what slow or faulty ones can do
+// to it.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -35,7 +36,7 @@ struct RemoteConsoles : testing::Test {
         quillon.wait_for("Successfully Connected");
     }
 
-    // Has the process write a line, and sees that the console gets it.
+    // Makes the process write a line, and checks that the console gets it.
     void expect_live(RemoteConsole& console) {
         const std::string size = std::to_string(++marks);
         command(kernel, find_object(kernel, "TaskPool::Task:StackBigDynamic"), "set_size " + size);
@@ -117,7 +118,7 @@ TEST_F(RemoteConsoles, GetEveryLineOverTwoChannels) {
     const auto objects = list_objects(kernel);
     const std::size_t sockets_before = sockets();
     {
-        auto request = call_request(); // with another port on the second network
+        auto request = call_request(); // names different ports for the two networks
         request.Transport = TTRANSPORT_KIND::IPC_DUALTCPIP;
         RemoteConsole calling(listener, true), called = RemoteConsole::called(kernel, request);
         EXPECT_TRUE(eventually([&] { return sockets() == sockets_before + 4; }));
@@ -172,12 +173,12 @@ TEST_F(RemoteConsoles, ACallThatFailsIsNotAccepted) {
         request.Port1 = port;
         return kernel.ask<messdc::CMSGDC_CONNECT_RESP>(request)->Accepted;
     };
-    commsocket::TSOCKET refusing; // it has its port, and does not listen
+    commsocket::TSOCKET refusing; // has a port, but does not listen
     ASSERT_TRUE(commsocket::OpenSocketCon(refusing) && commsocket::BindSocketCon(refusing, "127.0.0.1", 0, false));
     EXPECT_FALSE(accepted(TTRANSPORT_KIND::IPC_TCPIP, commsocket::Local_Port(refusing.Handle)));
     EXPECT_FALSE(accepted(TTRANSPORT_KIND::IPC_SHAREDMEMORY2, kernel.port()));
 
-    // While the console says nothing, other requests are served.
+    // While the console does not answer, the program serves other requests.
     const Loopback hanging_up;
     auto call = std::async(std::launch::async, accepted, TTRANSPORT_KIND::IPC_TCPIP, hanging_up.port(), "127.0.0.1");
     const commsocket::TSOCKET socket = hanging_up.accept_stream();
@@ -190,7 +191,8 @@ TEST_F(RemoteConsoles, ACallThatFailsIsNotAccepted) {
     EXPECT_FALSE(accepted(TTRANSPORT_KIND::IPC_TCPIP, 1, std::string(300, 'x')));
     EXPECT_EQ(count_of(quillon.log(), "]E CONO connection has failed. Message = "), 2u) << quillon.log();
 
-    // A called console gets no TLS, and lines do not leave without where it is required.
+    // The program does not use TLS when it connects to a console itself. So it must refuse to do that when the settings require
+    // TLS.
     std::ofstream(quillon.directory() / "quillon.settings", std::ios::app)
         << "[HKEY_LOCAL_MACHINE\\Software\\Korvane\\NordaV70\\cfg_Sample\\TLS_Client]\nTLS_RequiredLevel=\"TLSNoPeerAuth\"\n";
     EXPECT_FALSE(accepted(TTRANSPORT_KIND::IPC_TCPIP, call_request().Port1));
@@ -253,7 +255,7 @@ TEST_P(StandingStill, AConsoleIsCutOffAndHoldsUpNobody) {
     standing.start();
     standing.next();
 
-    // The error line of a statement shows all of it.
+    // The error line contains the whole failing statement, so these lines are long.
     const std::string failing = "execute c NONSENSE " + std::string(30'000, 'x');
     std::size_t bytes = 0;
     for (bool cut_off = false; !cut_off;) {

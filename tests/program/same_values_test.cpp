@@ -1,5 +1,5 @@
-// A value is the same on every road: read by a select, a table request or a page, written back, and used as a key. The
-// database's own client looks.
+// A value must be the same however it is accessed: read by a select, a table request or a page, written back, and used as a
+// key. The tests check the tables with the database's own client.
 //
 //     tests/odbc/with_databases build/asan/tests/program/tests-program --gtest_filter='*SameValues*'
 #include <map>
@@ -14,8 +14,8 @@ namespace {
 
 struct TriedColumn {
     std::string type, kind;
-    std::string value, other; // SQL literals for two rows, of which the second must not be taken for the first
-    std::string shown;        // the first, as every road reads it; empty: none of them gives a value
+    std::string value, other; // SQL literals for two rows; the program must not mistake the second for the first
+    std::string shown;        // the first value as every kind of request reads it; empty: none returns a value
 };
 
 const std::vector<TriedColumn>& columns_of(Engine engine) {
@@ -76,7 +76,8 @@ class SameValues : public DatabaseRun, public testing::WithParamInterface<Engine
 protected:
     SameValues() : DatabaseRun(GetParam()) {}
 
-    // Two rows under the numbers 1 and 2, and two table objects for them: one with the number as its key, one with the value.
+    // Creates a table with two rows, which have the ids 1 and 2, and defines it twice: as T... with the id as the key, and as
+    // V... with the value as the key.
     void create(const TriedColumn& column) {
         name = "t" + std::to_string(++number);
         database.client("CREATE TABLE " + name + " (id INTEGER, v " + column.type + "); INSERT INTO " + name + " VALUES (1, " +
@@ -89,7 +90,7 @@ protected:
         return database.client("SELECT " + what + " FROM " + name + " ORDER BY id;");
     }
 
-    // The value of the first row that a request gets; empty after a failure.
+    // The value in the first row of the answer. Empty after a failure.
     std::string value_by(const std::string& request) {
         const stand_in::Reply reply = run(request);
         return reply.outcome == "OK" && !reply.rows.empty() ? reply.rows[0].back() : "";
@@ -145,7 +146,8 @@ TEST_P(SameValues, OnEveryRoad) {
     }
 }
 
-// SQLite compares them as texts. Earlier versions of the program have written a fraction always, other programs hardly ever.
+// SQLite compares times as texts, but the same time may be stored with or without a fraction of a second. Earlier versions of
+// the program always wrote a fraction, other programs mostly do not.
 TEST_F(SameValuesOfSQLite, ATimeIsFoundHoweverItIsSpelled) {
     database.client("CREATE TABLE t (at TIMESTAMP PRIMARY KEY, v INTEGER); INSERT INTO t VALUES ('2024-01-02 03:04:05', 0),"
                     "('2024-01-03 03:04:05.000', 0), ('2024-02-27', 0), ('2024-02-28 00:00:00.000', 0);");
@@ -165,7 +167,7 @@ TEST_F(SameValuesOfSQLite, ATimeIsFoundHoweverItIsSpelled) {
     EXPECT_EQ(database.client("SELECT count(*) FROM t;"), "3\n");
 }
 
-// A column of SQLite that is to hold numbers may hold texts, or both.
+// In SQLite, a column for numbers may contain numbers, texts or both.
 TEST_F(SameValuesOfSQLite, APageFindsANumberThatIsStoredAsAText) {
     for (const std::string type : {"TEXT", ""}) {
         SCOPED_TRACE(type);
@@ -193,7 +195,8 @@ TEST_F(SameValuesOfMariaDB, AnInfiniteRealIsRefused) {
     EXPECT_EQ(database.client("SELECT v FROM t;"), "2.50\n");
 }
 
-// As a text, the server would read it by its own language: 12.34 as 1234 in German, and this one in no language.
+// If the value were sent as a text, the server would read it according to its language setting: 12.34 as 1234 in German. It
+// would not accept the value of this test in any language.
 TEST_F(SameValuesOfPostgreSQL, MoneyIsWrittenAsANumber) {
     database.client("CREATE TABLE t (id INTEGER, v MONEY); INSERT INTO t VALUES (1, 2.5);");
     run("structure ROW id:INT v:REAL");

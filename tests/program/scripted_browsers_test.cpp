@@ -1,4 +1,4 @@
-// Browsers and page connections on databases that no test machine has: the scripted driver stands in for them.
+// Browsers and page connections on databases that are not available for tests. The scripted ODBC driver takes their place.
 #include <filesystem>
 #include <future>
 #include <initializer_list>
@@ -36,7 +36,7 @@ protected:
         run("table ITEMS SCRIPTED ITEM items");
     }
 
-    // Since the last time, those that begin in one of these ways.
+    // The calls of the driver since the last `calls()` that begin with one of these texts.
     Lines calls(std::initializer_list<std::string_view> beginnings) {
         const std::string all = content_of(script_ + ".calls");
         std::istringstream lines(all.substr(std::exchange(seen_, all.size())));
@@ -49,7 +49,8 @@ protected:
         return found;
     }
 
-    // Where an operator sees the worker while the driver holds its next call of this function. The call then goes on.
+    // Waits until the driver stops in a call of this function, and returns the worker's position as the operator command shows
+    // it. Then lets the call go on.
     std::string position_in(std::string_view function) {
         EXPECT_TRUE(eventually([&] { return !calls({function}).empty(); })) << function;
         const std::size_t before = quillon.output().size();
@@ -112,7 +113,7 @@ TEST_F(ScriptedBrowsers, EditsWaitForTheirCommitWhereItWouldCloseTheCursor) {
     expect({{"set_cell b 2 2 ('two')", "OK"}, {"next b", "5 = 3 + 2 + 0\n4|n4\n5|n5"}});
     EXPECT_EQ(changes(), Lines{"SQLSetPos 2 UPDATE IGNORE|two"});
 
-    // A failure does not take back what has been answered as done.
+    // A failed edit must not roll back earlier edits that have been answered with "OK".
     expect({{"remove_row b 1", failed + ": (01001)cursor operation conflict ErrorCode= 0"},
             {"add_row b (9, NULL)", failed + " 5: (23000)no ErrorCode= 5"},
             {"set_row b 2 (50, 'fifty')", "OK"}});
@@ -129,7 +130,7 @@ TEST_F(ScriptedBrowsers, AnIndexOrganizedTableIsReadOnlyForward) {
     const std::string question = "answer SQLExecDirectW SUCCESS\n";
     begin("name Oracle\n" + question + question + "row 0\nalways SQLExecDirectW SUCCESS\nrow 1\nalways " + rows(5));
     expect_brief({{"browse b ITEMS 2", "read-only, 5 = 0 + 2 + 3: 1..2"}, {"last b", "5 = 3 + 2 + 0: 4..5"}});
-    run("table ITEMS SCRIPTED ITEM items"); // now the answer is another
+    run("table ITEMS SCRIPTED ITEM items"); // from now on, the driver gives another answer to the question about the table
     expect_brief({
         {"refresh b 2 2", "5 = 0 + 2 + 3: 1..2"},
         {"next b", "5 = 2 + 2 + 1: 3..4"},

@@ -1,4 +1,4 @@
-// Passwords stay with the program, however much it is asked to tell.
+// The program must never write or send passwords, whatever diagnostics are switched on.
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
@@ -16,10 +16,11 @@ constexpr std::string_view password = "Secret7";
 constexpr std::string_view password_bytes = "53 65 63 72 65 74 37";
 
 struct Secrets : DatabaseRun {
-    // All categories but the one with which bad texts are raised instead of written.
+    // Switches on all debug categories except RTM.UTFEXCEPTIONS, with which an invalid text causes an exception and is not
+    // written.
     Secrets() : DatabaseRun(Engine::postgresql, "/E* /E-RTM.UTFEXCEPTIONS /DPA", "Debug_Dir=\".\"\nPerf_Dir=\".\"\n") {}
 
-    // Asks for a connection of a script's own; gives the request's number.
+    // Requests a connection for a script, and returns the number of the request.
     std::int32_t connect(const std::string& connect_string) {
         m::db::CSQL_CONNECTMSG request;
         request.TransactId = stand_in::next_request();
@@ -29,14 +30,15 @@ struct Secrets : DatabaseRun {
         return request.TransactId;
     }
     std::string answer(std::int32_t number) { return stand_in::outcome_of(*wait_for_answer(kernel, number).message); }
-    // A file of the program that holds the text.
+    // Finds a file of the program that contains the text.
     std::optional<std::string> file_with(std::string_view text) {
         for (const auto& file : std::filesystem::recursive_directory_iterator(quillon.directory().path())) {
             if (file.is_regular_file() && content_of(file.path()).find(text) != std::string::npos) return file.path().string();
         }
         return std::nullopt;
     }
-    // The report names the request and its seconds.
+    // Whether the program has reported a long request. The report contains the request's class name and its duration in
+    // seconds.
     bool has_long_request() {
         return std::ranges::any_of(std::string_view("123456789"), [&](char digit) {
             return file_with(std::string("M.DB.CSQL_CONNECTMSG - ") + digit).has_value();
@@ -60,7 +62,8 @@ TEST_F(Secrets, StandNowhere) {
                                       .parameters = "DEBUG;PRE=1",
                                       .user = "user",
                                       .password = std::string(password)});
-    // A request is a long one from one second on. On a busy machine it may begin late, so the next one waits longer.
+    // A request is reported as long when it takes at least one second. On a busy machine it may begin late, so each attempt
+    // waits longer than the one before.
     for (int milliseconds = 1100; milliseconds < 20'000 && !has_long_request(); milliseconds *= 2) {
         auto silent = std::make_optional<SilentServer>();
         const std::int32_t slow = connect(login);
@@ -71,7 +74,7 @@ TEST_F(Secrets, StandNowhere) {
     EXPECT_TRUE(has_long_request());
     EXPECT_NE(answer(connect(login + ";uid=nobody")), "OK");
 
-    // One with a letter of another encoding, which the report of bad texts would show byte by byte.
+    // A password with a byte that is not valid UTF-8. The report of invalid texts would show it byte by byte.
     const std::string no_text = "\xE9" + std::string(password);
     define(kernel, stand_in::Database{.id = 1'000'001,
                                       .name = "NOTEXT",

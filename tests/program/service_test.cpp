@@ -1,4 +1,4 @@
-// The program under a service manager that the test plays itself.
+// The program as a service. The test takes the part of the service manager.
 #include <gtest/gtest.h>
 
 #include <sys/socket.h>
@@ -92,7 +92,7 @@ TEST_F(Service, CanBeStoppedWhileItWaitsForAKernel) {
 
 TEST_F(Service, CanBeStoppedWhileTheNextKernelOfItsGroupIsSilent) {
     listen();
-    commsocket::TSOCKET silent; // takes connections, as the computer of a frozen kernel does
+    commsocket::TSOCKET silent; // accepts connections but never answers, as with a frozen kernel
     ASSERT_TRUE(OpenSocketCon(silent) && BindSocketCon(silent, "127.0.0.2", kernel.port(), true) && Listen(silent));
     quillon.emplace("/X1 /RFPLANT /P:" + std::to_string(kernel.port()),
                     member(1, "one", "127.0.0.1") + member(2, "two", "127.0.0.2"));

@@ -1,4 +1,4 @@
-// The PostgreSQL server of the tests, while it answers nobody.
+// Stops the PostgreSQL server of the tests for a while, so that it does not answer.
 #pragma once
 
 #include <csignal>
@@ -9,7 +9,7 @@
 
 #include <sys/types.h>
 
-// No new session can begin while it exists; those that are open go on.
+// While this object exists, no new session can begin. Open sessions go on.
 class SilentServer {
 public:
     SilentServer() {

@@ -1,4 +1,4 @@
-// Tests of tables and databases on request, and the columns that a table really has.
+// Requests that test tables and databases, and requests for the columns that a table has in the database.
 #include <chrono>
 #include <fstream>
 #include <string>
@@ -38,7 +38,7 @@ struct TableInformation : DatabaseRun, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(Databases, TableInformation, testing::ValuesIn(engines), engine_name);
 
-// PostgreSQL's driver loads all rows whatever it is asked.
+// Not on PostgreSQL, because its driver always loads all rows.
 struct TestRead : TableInformation {};
 INSTANTIATE_TEST_SUITE_P(Databases, TestRead, testing::Values(Engine::sqlite, Engine::mariadb), engine_name);
 
@@ -148,14 +148,14 @@ TEST_P(TableInformation, TellsTheKindsOfColumns) {
 }
 
 TEST_P(TestRead, DoesNotLoadTheWholeTable) {
-    // The last row cannot be computed.
+    // The last row of this view causes an error when it is read.
     database.client("INSERT INTO items (a) VALUES (0), (0), (0), (1);"
                     "CREATE VIEW frail AS SELECT a FROM items WHERE abs(-9223372036854775807 - a) > 0");
     expect({{"structure ITEM a:INT", ""}, {"table FRAIL PLANT ITEM frail", ""}, {"test FRAIL", "OK ;;;"}});
     EXPECT_TRUE(run("read FRAIL").outcome.starts_with("TR_ERROR"));
 }
 
-// On SQLite: a server would turn other tests away meanwhile.
+// Runs on SQLite, because the many connections would leave a database server without room for other tests.
 TEST_F(TableTests, ManyRequestsAtOnceLeaveNothingBehind) {
     const auto figures = [&] {
         return std::pair(platform::thread_count(quillon.id()), platform::descriptor_count(quillon.id()));
@@ -174,7 +174,7 @@ TEST_F(TableTests, ManyRequestsAtOnceLeaveNothingBehind) {
                       number % 5 == 4 ? "TR_ERROR OTHER_ERROR" : "OK");
         }
     };
-    ask_many(5); // what only the first ones need
+    ask_many(5); // starts what the program creates only once
     const auto before = figures();
     ask_many(200);
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);

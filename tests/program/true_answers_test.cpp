@@ -1,4 +1,5 @@
-// What the requester is told is what the database did, where a driver would have it otherwise. The database's own client looks.
+// The answer to a request must say what the database has really done, also where an ODBC driver reports something else. The
+// tests check the tables with the database's own client.
 #include <sys/resource.h>
 
 #include <set>
@@ -25,7 +26,7 @@ protected:
     std::string rows() const { return database.client("SELECT name, v FROM t ORDER BY v;"); }
     bool is(Engine engine) const { return database.engine() == engine; }
 
-    // The answer is a failure, and has these words.
+    // Expects that the request fails with an error message that contains this text.
     void expect_failure(const std::string& request, std::string_view words_in_it = {}) {
         const std::string outcome = run(request).outcome;
         EXPECT_TRUE(outcome.starts_with("TR_ERROR") && outcome.find(words_in_it) != std::string::npos)
@@ -68,7 +69,7 @@ TEST_P(OfAll, NamesKeysAndConditionsKeepTheirLetters) {
 TEST_P(OfAll, NothingEndsAtANul) {
     expect_failure("execute c DELETE FROM t\0 WHERE name = 'z'"s);
     expect_failure("delete T where v > 0\0 AND name = 'z'"s);
-    if (is(Engine::mariadb)) { // it keeps such values
+    if (is(Engine::mariadb)) { // MariaDB can store such values
         expect({{"delete T ('a\0z')"s, "OK"}, {"insert T ('a\0z', 3)"s, "OK"}, {"read T where v = 3", "OK\na\0z|3"s}});
         database.client("DELETE FROM t WHERE HEX(name) = '61007A';");
     } else {
@@ -103,7 +104,7 @@ TEST_F(TrueAnswersOfMariadb, AValueThatTheServerRefusesWithAWarningsStateFails) 
          {"insert E (2, 'off'), (3, 'ajar')", "update E (1, 'ajar')", "upsert E (2, 'off'), (3, 'ajar')", "bind d ('ajar')",
           "call c ('ajar') INSERT INTO e VALUES (2, ?)", "execute c CALL p()", "select PLANT INT CALL p()"})
         expect_failure(request, "Data truncated");
-    expect({{"execute c INSERT IGNORE INTO e VALUES (1, 'off')", "OK, 0 rows"}}); // a true warning
+    expect({{"execute c INSERT IGNORE INTO e VALUES (1, 'off')", "OK, 0 rows"}}); // only a warning, so the request succeeds
     EXPECT_EQ(database.client("SELECT * FROM e;"), "1|on\n");
     EXPECT_EQ(rows(), at_first);
 }
@@ -226,10 +227,10 @@ TEST_F(TrueAnswersOfPostgresql, SelectsByAConnectStringUseTheirConnectionsAgain)
     std::set<std::string> sessions;
     for (int turn = 0; turn < 100; ++turn)
         sessions.insert(run("select DSN=" + database.data_source() + " INT SELECT pg_backend_pid()").text());
-    EXPECT_LT(sessions.size(), 20u); // a few: the answer leaves before the connection is free
+    EXPECT_LT(sessions.size(), 20u); // a few are normal: the answer is sent before the connection is free again
 }
 
-// The worker is often slower than the definition behind its first request, and refuses that.
+// The second definition often arrives before the worker has begun its first request. The worker then refuses that request.
 TEST_F(TrueAnswersOfSqlite, ADatabaseThatWasOffForAMomentServesAgain) {
     for (int turn = 0; turn < 20; ++turn) {
         const std::string name = "D" + std::to_string(turn);
@@ -302,11 +303,11 @@ TEST_F(TrueAnswersOfPostgresql, NoCommitSucceedsForWorkThatASyntaxErrorHasTakenB
     expect_failure("execute in SELEKT 1", "42601");
     expect_failure("commit t");
     expect({{"execute in DELETE FROM t", "OK, 2 rows"}});
-    expect_failure("execute in CREATE ROLE public", "42939"); // the parser's too
+    expect_failure("execute in CREATE ROLE public", "42939"); // also an error of the server's parser
     expect_failure("commit t");
     EXPECT_EQ(rows(), at_first);
 
-    // These have no earlier work, or leave it alone.
+    // These errors come when the transaction has no earlier work, or they do not undo that work.
     for (int turn = 0; turn < 2; ++turn) expect_failure("execute in SELEKT 1", "42601");
     expect({{"insert T@t ('n', 4)", "OK"}});
     expect_failure("execute in INSERT INTO t VALUES ('o', 5, 6)", "42601");
@@ -328,13 +329,13 @@ TEST_F(TrueAnswersOfPostgresql, NoSettingOfTheDriverLosesWorkUnnoticed) {
     };
     fails_the_commit("UseServerSidePrepare=0", "read", "where v = = 1");
     fails_the_commit("Protocol=7.4-1", "insert", "('a', 4)");
-    // With the last one, a row that is there takes the new ones before it along.
+    // With the protocol 7.4-1, an insert that fails because the row exists also rolls back the rows before it.
     expect({{"upsert T_Protocol ('a', 1)", "OK"}});
     expect_failure("upsert T_Protocol ('m', 3), ('a', 4)", "23505");
     EXPECT_EQ(rows(), at_first);
 }
 
-// The driver itself would read this table, and roll back when that takes too long.
+// The driver would read the locked table pg_attrdef by itself, and roll back when that takes too long.
 TEST_F(TrueAnswersOfPostgresql, WorkOutlivesALockOnTheCatalogue) {
     expect({{"begin t PLANT", "OK"},
             {"connect in PLANT@t", "OK"},
@@ -373,7 +374,8 @@ TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
         EXPECT_EQ(rows(), at_first) << request;
     }
 
-    // What is left of a client's transaction is neither stored at once nor committed.
+    // After the database has ended a client's transaction, later writes in it must not be stored at once, and its commit must
+    // fail.
     expect({{"begin t PLANT", "OK"}, {"insert T@t ('m', 3)", "OK"}});
     expect_failure("insert T@t ('n', -1)", "negative");
     expect({{"insert T@t ('o', 4)", "OK"}});
@@ -382,16 +384,16 @@ TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
     EXPECT_EQ(rows(), at_first + "p|5\n"s);
 }
 
-// The client knows that its work is gone. What comes afterwards is a transaction like any other.
+// When a commit fails, the client knows that its work is lost. The next request begins a normal new transaction.
 TEST_P(OfAll, ARefusedCommitLeavesNothingBehind) {
-    if (is(Engine::mariadb)) return; // checks everything at once
+    if (is(Engine::mariadb)) return; // checks constraints at once, so a commit does not fail
     expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
     const auto refuse_commit = [&] {
         if (is(Engine::postgresql)) {
             expect({{"execute in INSERT INTO late VALUES (9)", "OK, 1 rows"}, {"insert T@t ('m', 3)", "OK"}});
             return expect_failure("commit t");
         }
-        expect({{"insert T@t ('m', 3)", "OK"}}); // which the full disk will not take
+        expect({{"insert T@t ('m', 3)", "OK"}}); // the commit will fail because the disk seems to be full
         const rlimit small{1, RLIM_INFINITY}, none{RLIM_INFINITY, RLIM_INFINITY};
         ASSERT_EQ(prlimit(quillon.id(), RLIMIT_FSIZE, &small, nullptr), 0);
         expect_failure("commit t");
@@ -461,7 +463,7 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {
     waiting.TransactId = stand_in::next_request();
     waiting.Statement = "UPDATE t SET v = v WHERE name = 'a'";
     kernel.send(waiting);
-    expect_failure("execute s UPDATE t SET v = 7 WHERE name = 'z'", "Deadlock"); // the smaller one gives way, whoever is first
+    expect_failure("execute s UPDATE t SET v = 7 WHERE name = 'z'", "Deadlock"); // always ends the smaller transaction
     wait_for_answer(kernel, waiting.TransactId);
     expect_failure("commit small");
     expect({{"rollback large", "OK"}});
@@ -494,7 +496,7 @@ TEST_F(TrueAnswersOfMariadb, ACommitSucceedsWhereAFailureHasLeftTheWork) {
                  {rolls_back | reads, false},
                  {rolls_back | logs, false},
                  {rolls_back | logs | commits, false},
-                 {begins, true}, // which commits the work
+                 {begins, true}, // commits the earlier work
                  {begins | rolls_back, true},
                  {begins | rolls_back | logs, true},
                  {defines, true},
@@ -564,7 +566,7 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterACallThatHidesTheLossOfItsWork) {
     }
 }
 
-// In the server's autocommit mode, a rollback would leave all rows.
+// With the server's autocommit mode, a rollback would undo nothing.
 TEST_F(TrueAnswersOfMariadb, NoStatementSwitchesTransactionsOff) {
     database.client("CREATE PROCEDURE p() SET autocommit = 1;");
     for (const std::string statement : {"CALL p()", "SET autocommit = 1"}) {
@@ -580,7 +582,7 @@ TEST_F(TrueAnswersOfMariadb, NoStatementSwitchesTransactionsOff) {
                 {"rollback t", "OK"}});
         EXPECT_EQ(rows(), at_first);
         expect({{"insert T@t ('m', 3)", "OK"},
-                {"execute in " + statement, "OK, 0 rows"}, // which commits the work
+                {"execute in " + statement, "OK, 0 rows"}, // commits the earlier work
                 {"insert T@t ('n', 4)", "OK"},
                 {"commit t", "OK"},
                 {"insert T@t ('o', 5)", "OK"},
@@ -591,7 +593,7 @@ TEST_F(TrueAnswersOfMariadb, NoStatementSwitchesTransactionsOff) {
     }
 }
 
-// The driver would leave the result unread, and crash in the next call.
+// The driver would not read the result of such a statement, and crash in the next call.
 TEST_F(TrueAnswersOfMariadb, AResultBehindSetStatementIsRefused) {
     const std::string set = "SET STATEMENT max_statement_time = 9 FOR ";
     expect({{"connect d PLANT", "OK"}, {"execute d " + set + "INSERT INTO t VALUES ('m', 3)", "OK, 1 rows"}});
@@ -602,7 +604,7 @@ TEST_F(TrueAnswersOfMariadb, AResultBehindSetStatementIsRefused) {
     EXPECT_EQ(rows(), at_first + "m|3\n"s);
 }
 
-// The database does not count these as work in a transaction.
+// For the database, these statements are not work in a transaction.
 TEST_F(TrueAnswersOfMariadb, AFailureTakesNothingFromWorkThatTouchesNoTransaction) {
     database.client("CREATE TABLE simple (v INTEGER PRIMARY KEY) ENGINE=MyISAM;");
     expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
@@ -617,7 +619,7 @@ TEST_F(TrueAnswersOfMariadb, AFailureTakesNothingFromWorkThatTouchesNoTransactio
     EXPECT_EQ(database.client("SELECT v FROM simple;"), "1\n2\n");
 }
 
-// The driver leaves the result unread, and every later answer would be a part of it.
+// The driver does not read the result, so it would take the unread rows for the answers to later requests.
 TEST_F(TrueAnswersOfMariadb, ASessionThatIsOutOfStepIsLost) {
     expect({{"begin t PLANT", "OK"},
             {"connect in PLANT@t", "OK"},
@@ -658,7 +660,7 @@ TEST_F(TrueAnswersOfMariadb, AProcedureIsDoneWholeOrNotAtAll) {
     expect({{"select PLANT INT CALL p(0)", "OK\n1\n2\n3"},
             {"bind d (0)", "OK"},
             {"fetch d 3", "OK\n1\n2\n3"},
-            {"prepare c INT CALL p(0)", "OK"}, // on the same connection, while rows of the other are left
+            {"prepare c INT CALL p(0)", "OK"}, // on the same connection, while the other statement still has unread rows
             {"fetch d 3", "OK\n4"},
             {"fetch d 3", "OK"},
             {"fetch c 9", "OK\n1\n2\n3\n4\n5"}});
@@ -706,7 +708,7 @@ TEST_F(TrueAnswersOfPostgresql, AChangeThatHitsNoRowReturnsNone) {
     EXPECT_EQ(rows(), "z|3\n");
 }
 
-// The count meets the loss, and the read has the connection repaired.
+// The statement that counts the rows finds the connection lost. It is repaired before the rows are read.
 TEST_F(TrueAnswersOfPostgresql, ACountedReadOutlivesItsSession) {
     expect({{"open h T", "OK"}});
     database.client("SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity"
