@@ -1,4 +1,4 @@
-// The program in a redundancy group whose kernels announce themselves.
+// The program with a redundancy group whose kernels announce themselves by multicast.
 #include <algorithm>
 #include <chrono>
 #include <optional>
@@ -72,12 +72,12 @@ TEST_F(AnnouncedGroup, FollowsChangeOversAndLeavesNothingOpen) {
     DatabaseWords words(*a);
     for (const std::string line : {definition.c_str(), "defined", "begin t PLANT", "connect c PLANT@t"}) words.run(line);
     EXPECT_EQ(words.run("execute c INSERT INTO items VALUES (1)").text(), "OK, 1 rows");
-    m::db::CSTARTDBTRANSACTION waiting; // the database has one connection for transactions
+    m::db::CSTARTDBTRANSACTION waiting; // must wait, as the database has only one connection for transactions
     waiting.DatabaseId = static_cast<std::uint32_t>(words.number("PLANT"));
     waiting.TransactId = next_request();
     a->send(waiting);
 
-    // The next one is known before the order comes: the process is active again at once.
+    // The next hot kernel is known before the order to change comes, so the process is active again at once.
     voice_a.set_state(RS_SBS);
     voice_b.become_hot();
     quillon.wait_for("RD: Receiv_IamHot from (127.0.0.1)");
@@ -96,7 +96,7 @@ TEST_F(AnnouncedGroup, FollowsChangeOversAndLeavesNothingOpen) {
     const auto late = b.next<m::CTRANSSTATUS>();
     EXPECT_TRUE(!late || outcome_of(*late) != "OK");
 
-    // And back: now the process has to wait for the next one.
+    // Now back to the first kernel. This time, the process must wait until a kernel announces that it is hot.
     voice_b.set_state(RS_SBS);
     b.send(change_to(RS_SBS, "A"));
     b.wait_for<m::CDISCONNECT>();
@@ -108,7 +108,7 @@ TEST_F(AnnouncedGroup, FollowsChangeOversAndLeavesNothingOpen) {
     EXPECT_FALSE(watchdog_has_helped(quillon.log())) << quillon.log();
 }
 
-// The process waits for the announcement under the lock of its connection.
+// While the process waits for the announcement, it holds the lock of its connection.
 TEST_F(AnnouncedGroup, TurnsAwayFromAKernelThatIsNoLongerHot) {
     Announcer voice_a("A", "PLANT", "127.0.0.2", RS_HS), voice_b("B", "PLANT", "127.0.0.3", RS_SBS);
     a->set_answers({.connect = std::nullopt});

@@ -1,4 +1,5 @@
-// The broadcast in the test's own process. It never closes its port, so this stands behind the tests that start the program.
+// The broadcast unit in the test's own process. It never closes its port, so this test must run after those that start the
+// program.
 #include "client/redundancy/broadcast.h"
 
 #include <algorithm>
@@ -19,7 +20,7 @@ using Texts = std::vector<std::string>;
 
 namespace {
 
-// Never destroyed: the threads of the broadcast have no end.
+// Never destroyed, because the threads of the broadcast unit never end.
 struct Received {
     std::mutex lock;
     std::vector<std::unique_ptr<m::CMESSAGE>> messages;
@@ -80,8 +81,8 @@ TEST_F(Broadcast, LeavesOutAnInterfaceThatIsMissingAndHearsItself) {
     const auto request = next<CBCREQINFO>();
     EXPECT_EQ(next<CBCREQINFO>().AddrText, "127.0.0.1");
 
-    // The answers come to the socket that has asked, in their order.
-    broadcast::Answer_Request(request); // it has nothing to say yet
+    // The answers arrive in order, at the socket that has sent the request.
+    broadcast::Answer_Request(request); // there is no information to send yet
     CBCINFO first, second;
     second.Name = "second";
     broadcast::Set_Info(first);

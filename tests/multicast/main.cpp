@@ -1,4 +1,4 @@
-// Starts itself again under tests/own_network. Where that cannot be had, each test is skipped.
+// Starts itself again with tests/own_network. When the system does not allow that, each test is skipped.
 #include <gtest/gtest.h>
 
 #include <cstdlib>

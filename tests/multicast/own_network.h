@@ -1,4 +1,5 @@
-// For tests that send datagrams. Nothing that sends them may be a member of a fixture, which is made before this can skip.
+// Test fixture for tests that send datagrams. Objects that send them must not be members of a fixture, because members are
+// constructed before `SetUp` can skip the test.
 #pragma once
 
 #include <gtest/gtest.h>

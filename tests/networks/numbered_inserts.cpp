@@ -1,12 +1,12 @@
 // numbered-inserts ADDRESS PORT
 //
-// A kernel on two networks, this address and the next. It has the process that connects insert the rows 1, 2, 3 ... into the
-// table `numbers` of the data source "plant", reads the last ones back now and then, and compares every answer. When its
-// standard input ends, or the process has gone, it writes
+// A stand-in kernel on two networks, with this address and the one after it. It makes the process that connects insert the rows
+// 1, 2, 3 ... into the table `numbers` of the data source "plant". From time to time it reads the last rows back. It checks
+// every answer. When its standard input ends or the process has gone, it writes
 //
 //     answered ROWS longest_pause MILLISECONDS
 //
-// Its code is 1 after a wrong answer, and after one that nobody has asked for.
+// The exit code is 1 when an answer was wrong or came without a request.
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -25,7 +25,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr int rows_read_back = 500; // they need several payloads
+constexpr int rows_read_back = 500; // so many that the answer needs several frames
 
 std::atomic<int> answered = 0;
 std::atomic<Clock::duration> longest_pause{};
@@ -36,7 +36,7 @@ std::atomic<Clock::duration> longest_pause{};
     std::_Exit(fault.empty() ? 0 : 1);
 }
 
-// The script knows it, too.
+// The text in the row with this number. The shell script that runs this program computes the same text.
 std::string note_of(int number) {
     std::string note;
     for (int i = 0; i <= number % 25; ++i) note += std::to_string(number) + "-";

@@ -1,4 +1,5 @@
-// Connections to real servers: they work side by side, and a lost session or a silent server harms nobody else.
+// Connections to real servers: they work at the same time, and a lost session or a server that does not answer disturbs no
+// other connection.
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -26,7 +27,8 @@ protected:
     }
 };
 
-// One waits for a lock that the other holds. If the driver or its manager let only one call in, the other could not even look.
+// One connection waits for a lock that the other one holds. If the driver or the driver manager allowed only one call at a
+// time, the other connection could not execute its query meanwhile.
 TEST_P(Servers, WorkForTwoConnectionsAtOnce) {
     WorkerAtWork first(database_.data_source()), second(database_.data_source());
     value(first, statement("SELECT 1 FROM pg_advisory_lock(1)", "SELECT GET_LOCK('one', 0)"));
@@ -60,7 +62,7 @@ TEST_P(Servers, EndASessionBetweenTwoCalls) {
     worker.repairs = 1;
     EXPECT_TRUE(worker.repair({}));
     EXPECT_EQ(value(worker, "SELECT 1"), 1);
-    EXPECT_FALSE(worker.bind({::value(global::TUNIVALKIND::INT, 1)})); // prepared before
+    EXPECT_FALSE(worker.bind({::value(global::TUNIVALKIND::INT, 1)})); // this statement was prepared before the repair
     EXPECT_FALSE(worker.fetch(1).success);
 }
 
@@ -73,10 +75,10 @@ TEST(SilentServer, CostsALoginNoMoreThanItsTimeOut) {
     (directory / ".s.PGSQL.5432").copy(address.sun_path, sizeof address.sun_path - 1);
     const int server = socket(AF_UNIX, SOCK_STREAM, 0);
     ASSERT_EQ(bind(server, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
-    ASSERT_EQ(listen(server, 1), 0); // the system accepts, and nobody answers
+    ASSERT_EQ(listen(server, 1), 0); // the system accepts connections, but nobody answers
 
     TDBCONNECTION connection;
-    connection.time_out = 2; // the driver's least
+    connection.time_out = 2; // the smallest value that the driver supports
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_FALSE(OpenDatabase(add_data_source("postgresql", "Servername=" + directory.path() + "\n"), connection, "user", "",
                               "", false));

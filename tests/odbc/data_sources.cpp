@@ -9,10 +9,11 @@
 #include <sstream>
 #include <stdexcept>
 
-// MariaDB's driver reads one byte too far after it has cut a text. The address sanitizer asks for this list.
+// MariaDB's driver reads one byte too many after it has truncated a text. The address sanitizer calls this function for the
+// errors that it must ignore.
 extern "C" const char* __asan_default_suppressions();
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libmaodbc\n"; }
-// PostgreSQL's driver loses a few bytes for a statement that the server refuses.
+// PostgreSQL's driver leaks a few bytes for each statement that the server refuses.
 extern "C" const char* __lsan_default_suppressions();
 extern "C" const char* __lsan_default_suppressions() { return "leak:psqlodbcw\n"; }
 
@@ -26,7 +27,8 @@ struct DataSources {
                                        "[postgresql]\nDriver=psqlodbcw.so\n\n[mariadb]\nDriver=libmaodbc.so\n");
         const std::string sources = directory.file("odbc.ini", "[scripted]\nDriver=scripted\n\n[sqlite]\nDriver=sqlite\n" +
                                                                    sqlite_settings(directory / "test.sqlite"));
-        // SQLite's driver loads this library and drops it again. What the library keeps would be out of reach then: a leak.
+        // SQLite's driver loads this library and unloads it again. The sanitizer would then report the library's memory as a
+        // leak, so it stays loaded.
         dlopen("libodbcinst.so.2", RTLD_NOW | RTLD_NODELETE);
         setenv("ODBCSYSINI", directory.path().c_str(), 1);
         setenv("ODBCINI", sources.c_str(), 1);
@@ -50,7 +52,8 @@ std::string add_data_source(std::string_view driver, const std::string& settings
 
 ScriptedDriver::ScriptedDriver(const std::string& script) {
     data_sources();
-    // The driver manager loads the same library; it must keep its script while nobody is connected.
+    // The driver manager loads the same library. It stays loaded here, so that it keeps its script while there is no
+    // connection.
     void* const library = dlopen(SCRIPTED_DRIVER, RTLD_NOW | RTLD_NODELETE);
     exchange_ = reinterpret_cast<decltype(exchange_)>(library ? dlsym(library, "scripted_odbc") : nullptr);
     if (!exchange_) throw std::runtime_error(dlerror());

@@ -1,9 +1,9 @@
-// ODBC data sources of the tests' own.
+// The ODBC data sources for tests.
 //
-// Two are there from the beginning; test_database.h makes more:
+// Two data sources exist from the beginning; test_database.h creates others:
 //
 //     "scripted"  the scripted driver, see scripted_driver.cpp
-//     "sqlite"    a database file that is new in each process
+//     "sqlite"    an SQLite database file, which is new in each process
 #pragma once
 
 #include <initializer_list>
@@ -13,25 +13,27 @@
 
 #include "tests/support/temporary_directory.h"
 
-// Names the files of data sources to the driver manager; to be called before anything is connected.
+// Tells the driver manager where the files with the data sources are. Must be called before the first connection.
 const TemporaryDirectory& data_sources();
 
 // Adds a data source and returns its name. The drivers are "scripted", "sqlite", "postgresql" and "mariadb"; the settings are
-// "Name=VALUE", one a line.
+// lines "Name=VALUE".
 std::string add_data_source(std::string_view driver, const std::string& settings);
 
-// For a database in this file. Without its write-ahead log, an open SELECT would block every other connection's commit.
+// The settings for a database in this file. They switch on SQLite's write-ahead log; without it, an open SELECT would block the
+// commits of all other connections.
 std::string sqlite_settings(const std::string& file);
 
-// The scripted driver, from the side of the test.
+// Controls the scripted driver in the test's own process.
 class ScriptedDriver {
 public:
-    // Begins a script; its grammar stands in scripted_driver.cpp.
+    // Begins a new script. scripted_driver.cpp describes its grammar.
     explicit ScriptedDriver(const std::string& script = {});
 
     void add(const std::string& script) const;
 
-    // The calls since the last time: "SQLExecDirectW SELECT 1 -> ERROR". With beginnings, only those calls that begin with one.
+    // The calls of the driver since the last `calls()`, such as "SQLExecDirectW SELECT 1 -> ERROR". With `beginnings`, only
+    // calls that begin with one of these texts.
     std::vector<std::string> calls(std::initializer_list<std::string_view> beginnings = {}) const;
 
 private:

@@ -1,4 +1,4 @@
-// Stored procedures with several rows of parameters, outputs and results of their own.
+// Stored procedures with several rows of parameters, with output parameters, and with results.
 #include <gtest/gtest.h>
 
 #include "tests/odbc/script.h"
@@ -12,7 +12,7 @@ TEST(Procedures, OfPostgresqlGiveTheirOutputsForEachRow) {
     database.client(R"(CREATE PROCEDURE p(a INTEGER, INOUT b INTEGER, INOUT c VARCHAR) LANGUAGE plpgsql AS $$
                        BEGIN b := CASE WHEN a = 2 THEN NULL ELSE a + b END; c := c || a; END $$;)");
     global::TUNIVAL values = record_of({
-        {value(INT, 4), value(INT, 1), null(NAN_)}, // the later rows tell that this is a text
+        {value(INT, 4), value(INT, 1), null(NAN_)}, // the later rows show that this column is a text
         {value(INT, 1), value(INT, 10), value("x")},
         {value(INT, 2), value(INT, 20), value("\u017E")},
         {value(INT, 3), value(INT, 30), value("")},

@@ -1,4 +1,4 @@
-// Scripts get every row of a result once and in order, however they ask.
+// Scripts get every row of a result once and in order, however they fetch the rows.
 #include <gtest/gtest.h>
 
 #include "tests/odbc/script.h"
@@ -8,7 +8,7 @@ using enum global::TUNIVALKIND;
 
 namespace {
 
-// The rows with the integers from the first to the last.
+// The expected rows with the integers from `first` to `last`.
 std::vector<std::string> integers(std::int32_t first, std::int32_t last) {
     std::vector<std::string> rows;
     for (std::int32_t number = first; number <= last; ++number) rows.push_back("INT " + std::to_string(number));

@@ -1,4 +1,4 @@
-// A script's view of the SQL layer: statements are prepared, bound and fetched as its requests do it.
+// Uses the SQL layer in the same way as the requests of a script: prepares statements, binds values and fetches rows.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -31,7 +31,7 @@ inline global::TUNIVAL value(std::string text) {
 
 global::TUNIVAL record_of(const Table& rows);
 
-// What counts of the values, a line for each row: "INT 5, TXT 'x', RE null".
+// The kinds and contents of the values, with one line for each row: "INT 5, TXT 'x', RE null".
 std::vector<std::string> shown(const global::TUNIVAL& record);
 inline std::vector<std::string> expected(const Table& rows) { return shown(record_of(rows)); }
 
@@ -39,7 +39,7 @@ inline std::vector<std::string> expected(const Table& rows) { return shown(recor
 
 class Script : public WorkerAtWork {
 public:
-    Script() = default; // on the scripted driver
+    Script() = default; // uses the scripted driver
     explicit Script(const TestDatabase& database) : WorkerAtWork(database.data_source()) {}
 
     bool prepare(std::string_view text, const std::vector<global::TUNIVALKIND>& columns = {}, bool has_parameters = false) {

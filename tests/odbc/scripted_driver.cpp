@@ -1,28 +1,30 @@
-// An ODBC driver that does what a script says: it stands in for databases that no test machine has, and fails where a test
-// wants it to. The driver manager loads it like any other.
+// An ODBC driver that does what a script says. It takes the place of databases that are not available for tests, and fails
+// where a test needs a failure. The driver manager loads it like any other driver.
 //
 //     script = line*
-//     line   = "name" TEXT            -- what the database calls itself; "Scripted"
-//            | "quote" CHARACTER      -- around identifiers; '"'
-//            | "cursor" NUMBER        -- SQL_CURSOR_COMMIT_BEHAVIOR and _ROLLBACK_BEHAVIOR; 2
-//            | "concurrency" NUMBER   -- that statements have, whatever was set
-//            | "answer" ANSWER        -- to the function's next call; several are given one after the other
-//            | "always" ANSWER        -- to every call that has no answer of its own
-//            | "count" NUMBER         -- SQLRowCount after the answer above
-//            | "row" VALUE ("|" VALUE)*      -- a row of the result that comes with the answer above
-//            | "lost"                 -- a row in its place that the driver marks as failed, and does not deliver
-//            | "deleted"              -- or as deleted
-//            | "held"                 -- the call of the answer above waits until there is a file PATH.go, and removes it
-//            | "no_total"             -- SQLGetData does not tell the length of what it has to cut
-//            | "announce" NUMBER      -- or tells this one
+//     line   = "name" TEXT            -- the name of the database; default "Scripted"
+//            | "quote" CHARACTER      -- the quotation mark around identifiers; default '"'
+//            | "cursor" NUMBER        -- SQL_CURSOR_COMMIT_BEHAVIOR and _ROLLBACK_BEHAVIOR; default 2
+//            | "concurrency" NUMBER   -- the concurrency that all statements report, whatever was set
+//            | "answer" ANSWER        -- for the function's next call; several answers are used in their order
+//            | "always" ANSWER        -- for every call that has no answer of its own
+//            | "count" NUMBER         -- the result of SQLRowCount after the answer above
+//            | "row" VALUE ("|" VALUE)*      -- a row in the result of the answer above
+//            | "lost"                 -- in place of a row: one that the driver marks as failed and does not deliver
+//            | "deleted"              -- in place of a row: one that the driver marks as deleted
+//            | "held"                 -- the call with the answer above waits for a file PATH.go, and deletes it
+//            | "no_total"             -- SQLGetData does not report the length of a value that it truncates
+//            | "announce" NUMBER      -- SQLGetData reports this length for such a value
 //     ANSWER = FUNCTION RESULT [STATE NATIVE TEXT]
 //     RESULT = "SUCCESS" | "INFO" | "NO_DATA" | "ERROR"
 //            | "DEAD"                 -- an error; all calls fail from then on, until a new connection
 //
-// Everything without an answer succeeds. A value "NULL" is one. A text stands for whatever C type its column is bound as.
+// A call without an answer in the script succeeds. The value "NULL" is an SQL NULL. Other values are converted to the C type
+// with which their column is bound.
 //
-// A test gives the script to the driver in its own process (data_sources.h). For a program in another process, the data source
-// names a file with it, "Script=PATH", which is read at the first connection; the calls are then written to PATH.calls.
+// For the test's own process, the test passes the script directly to the driver (see data_sources.h). For a program in another
+// process, the data source names a file with the script, "Script=PATH". The driver reads it at the first connection, and writes
+// the calls to PATH.calls.
 #include <odbcinst.h>
 #include <sql.h>
 #include <sqlext.h>
@@ -55,7 +57,7 @@ struct Diagnostic {
     SQLINTEGER native = 0;
 };
 
-using Row = std::vector<std::optional<std::string>>; // none for one that is lost
+using Row = std::vector<std::optional<std::string>>; // empty for a lost row
 
 struct Answer {
     SQLRETURN result = SQL_SUCCESS;
@@ -63,7 +65,7 @@ struct Answer {
     bool dead = false;
     SQLLEN count = 0;
     std::vector<Row> rows = {};
-    std::set<std::size_t> deleted = {}; // places of rows
+    std::set<std::size_t> deleted = {}; // the positions of deleted rows
     bool is_held = false;
 };
 
@@ -71,7 +73,7 @@ struct Script {
     std::string name = "Scripted";
     std::string quote = "\"";
     SQLUSMALLINT cursor = SQL_CB_PRESERVE;
-    SQLULEN concurrency = 0; // 0: as it was set
+    SQLULEN concurrency = 0; // 0: report what was set
     std::map<std::string, std::deque<Answer>> answers;
     std::map<std::string, Answer> always;
     bool dead = false;
@@ -79,11 +81,11 @@ struct Script {
     std::string go_file;
 };
 
-std::mutex lock; // of these
-// Never destroyed: a worker may still end its connection while a test program exits.
+std::mutex lock; // guards what follows
+// Never destroyed, because a worker may still close its connection while the test program exits.
 Script& script = *new Script;
 std::string& notes = *new std::string;
-std::ofstream& notes_file = *new std::ofstream; // in place of them, when the script came from a file
+std::ofstream& notes_file = *new std::ofstream; // used in place of `notes` when the script came from a file
 
 std::string rest_of(std::istringstream& line) {
     std::string text;
@@ -168,13 +170,13 @@ struct Parameter {
 struct Handle {
     SQLSMALLINT type = 0;
     std::optional<Diagnostic> diagnostic = {};
-    // Of statements:
-    Answer current = {}; // to its last execution
+    // Only for statements:
+    Answer current = {}; // the answer to its last execution
     std::size_t next_row = 0;
     std::map<SQLUSMALLINT, Column> columns = {};
     std::map<SQLUSMALLINT, Parameter> parameters = {};
-    std::optional<std::size_t> bytes_got = {}; // of the fetched row, by SQLGetData
-    int data_calls = 0;                        // of SQLParamData, that the execution still needs
+    std::optional<std::size_t> bytes_got = {}; // how much SQLGetData has returned of the current value
+    int data_calls = 0;                        // calls of SQLParamData that the execution still needs
     SQLULEN rowset_size = 1;
     SQLULEN concurrency = SQL_CONCUR_READ_ONLY;
     SQLULEN* rows_fetched = nullptr;
@@ -194,7 +196,7 @@ bool needs_database(std::string_view function) {
     return std::ranges::none_of(local, [&](std::string_view beginning) { return function.starts_with(beginning); });
 }
 
-// Notes a call and finds its answer.
+// Records a call and returns its answer from the script.
 Answer answer_to(const std::string& function, const std::string& arguments) {
     std::unique_lock guard(lock);
     Answer answer;
@@ -230,7 +232,7 @@ SQLRETURN call(SQLHANDLE handle, const std::string& function, const std::string&
     return answer.result;
 }
 
-// The same for a call that begins a result.
+// Like `call`, for functions that begin a new result.
 SQLRETURN execute(SQLHSTMT statement, const std::string& function, const std::string& arguments = {}) {
     Handle& handle = handle_of(statement);
     handle.current = answer_to(function, arguments);
@@ -243,7 +245,7 @@ std::string number(SQLLEN value) { return std::to_string(value); }
 
 // --- texts
 
-// Scripts and tests keep to ASCII where a text passes here; anything else is noted as "?".
+// Converts a text to ASCII. Scripts and tests use only ASCII for such texts; other characters become "?".
 std::string text_of(const SQLWCHAR* text, SQLINTEGER length) {
     if (!text) return "null";
     std::string result;
@@ -252,7 +254,7 @@ std::string text_of(const SQLWCHAR* text, SQLINTEGER length) {
     return result;
 }
 
-// Writes a text and a NUL, cut to the room in bytes. Returns the length of the whole text in bytes.
+// Writes a text with a NUL, truncated to `room` bytes. Returns the length of the whole text in bytes.
 SQLLEN put_text(std::string_view text, SQLPOINTER buffer, SQLLEN room) {
     const std::size_t units = static_cast<std::size_t>(std::max<SQLLEN>(room, 0)) / sizeof(SQLWCHAR);
     if (buffer && units > 0) {
@@ -271,7 +273,7 @@ T read(const char* from) {
     return value;
 }
 
-// The value that an execution reads, as scripts write it.
+// The value of a parameter at an execution, in the form that scripts use.
 std::string value_of(const Parameter& parameter) {
     if (parameter.indicator && *parameter.indicator == SQL_NULL_DATA) return "NULL";
     switch (parameter.type) {
@@ -338,7 +340,8 @@ void put_value(const Column& column, SQLULEN place, const std::optional<std::str
     if (column.indicators) column.indicators[place] = length;
 }
 
-// The values in a row of the bound columns, from 0 on, as an edit through the cursor reads them.
+// The values that an edit through the cursor reads from the bound columns. `place` is the row's position in the rowset, from 0
+// on.
 std::string row_of(const Handle& handle, SQLULEN place) {
     std::string values;
     for (const auto& [number, column] : handle.columns) {
@@ -349,13 +352,13 @@ std::string row_of(const Handle& handle, SQLULEN place) {
     return values;
 }
 
-// For the next fetch.
+// Sets the position for the next fetch.
 void place_cursor(Handle& handle, SQLLEN orientation, SQLLEN row) {
     if (orientation == SQL_FETCH_ABSOLUTE)
         handle.next_row = std::min(static_cast<std::size_t>(row - 1), handle.current.rows.size());
 }
 
-// Delivers the next rowset, if the answer allows it.
+// Delivers the next rowset, unless the script says that the call fails.
 SQLRETURN fetch(SQLHSTMT statement, const std::string& function, const std::string& arguments = {}) {
     const SQLRETURN result = call(statement, function, arguments);
     Handle& handle = handle_of(statement);
@@ -389,8 +392,9 @@ SQLRETURN fetch(SQLHSTMT statement, const std::string& function, const std::stri
 
 extern "C" {
 
-// Begins a new script and forgets all calls, or adds to the script when the text begins with "+". With null, returns the calls
-// since the last time, one a line: "SQLExecDirectW SELECT 1 -> ERROR". The text stays until the next call.
+// Begins a new script and forgets all recorded calls. A text that begins with "+" is added to the present script. With null,
+// returns the calls since the last time, with one line for each: "SQLExecDirectW SELECT 1 -> ERROR". The returned text is valid
+// until the next call.
 const char* scripted_odbc(const char* text) {
     static std::string returned;
     const std::scoped_lock guard(lock);
@@ -485,7 +489,7 @@ SQLRETURN SQLSetStmtAttrW(SQLHSTMT statement, SQLINTEGER attribute, SQLPOINTER v
     return call(statement, "SQLSetStmtAttr", number(attribute) + "=" + number(reinterpret_cast<SQLLEN>(value)));
 }
 
-// The driver manager asks for the descriptors of every new statement, so these calls are not noted.
+// These calls are not recorded, because the driver manager asks for the descriptors of every new statement.
 SQLRETURN SQLGetStmtAttrW(SQLHSTMT statement, SQLINTEGER attribute, SQLPOINTER value, SQLINTEGER, SQLINTEGER*) {
     if (attribute != SQL_ATTR_CONCURRENCY) return SQL_ERROR;
     const std::scoped_lock guard(lock);
@@ -516,7 +520,7 @@ SQLRETURN SQLPutData(SQLHSTMT statement, SQLPOINTER, SQLLEN length) { return cal
 
 SQLRETURN SQLCancel(SQLHSTMT statement) { return call(statement, "SQLCancel"); }
 
-// As bytes, piece by piece.
+// Delivers the value as bytes, piece by piece.
 SQLRETURN SQLGetData(SQLHSTMT statement, SQLUSMALLINT column, SQLSMALLINT, SQLPOINTER buffer, SQLLEN room, SQLLEN* length) {
     const SQLRETURN result = call(statement, "SQLGetData", number(room));
     if (!SQL_SUCCEEDED(result)) return result;
@@ -550,7 +554,7 @@ SQLRETURN SQLColumnsW(SQLHSTMT statement, SQLWCHAR* catalog, SQLSMALLINT catalog
                        text_of(table, table_length) + "|" + text_of(column, column_length));
 }
 
-// The driver manager asks after every execution, so the question is noted only when the script answers it.
+// The driver manager calls this after every execution, so the call is recorded only when the script has an answer for it.
 SQLRETURN SQLNumResultCols(SQLHSTMT statement, SQLSMALLINT* count) {
     const std::vector<Row>& rows = handle_of(statement).current.rows;
     *count = static_cast<SQLSMALLINT>(rows.empty() ? 0 : rows.front().size());
@@ -596,7 +600,7 @@ SQLRETURN SQLExtendedFetch(SQLHSTMT statement, SQLUSMALLINT orientation, SQLLEN 
     return fetch(statement, "SQLExtendedFetch", number(orientation) + " " + number(offset));
 }
 
-// The result stays as it is.
+// Records the edit, but does not change the result.
 SQLRETURN SQLSetPos(SQLHSTMT statement, SQLSETPOSIROW row, SQLUSMALLINT operation, SQLUSMALLINT) {
     const std::string values = operation == SQL_DELETE ? "" : row_of(handle_of(statement), row - 1);
     const char* const name = operation == SQL_DELETE ? " DELETE" : operation == SQL_ADD ? " ADD " : " UPDATE ";
@@ -628,7 +632,7 @@ SQLRETURN SQLGetDiagRecW(SQLSMALLINT, SQLHANDLE handle, SQLSMALLINT record, SQLW
     return SQL_SUCCESS;
 }
 
-// Without it the driver manager passes no diagnostics on. There is no field that it needs.
+// The driver manager passes on diagnostics only if the driver has this function. It needs no field from it.
 SQLRETURN SQLGetDiagFieldW(SQLSMALLINT, SQLHANDLE, SQLSMALLINT, SQLSMALLINT, SQLPOINTER, SQLSMALLINT, SQLSMALLINT*) {
     return SQL_NO_DATA;
 }

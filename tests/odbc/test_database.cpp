@@ -14,7 +14,7 @@
 
 namespace {
 
-// Where the servers are.
+// The directory with the sockets of the servers.
 const std::string& servers() {
     static const std::string directory = [] {
         const char* const named = std::getenv("QUILLON_DATABASES");
@@ -50,10 +50,10 @@ std::string run_client(Engine engine, const std::string& database, std::string_v
     return output;
 }
 
-// The one of the server itself, in which new databases are made.
+// The database that exists on every server. New databases are created through a connection to it.
 const char* first_database(Engine engine) { return engine == Engine::postgresql ? "postgres" : "mysql"; }
 
-// The server may still be starting; asking its client all the time would only hold it up.
+// Tries again with pauses while the server is starting, because constant attempts would only slow it down.
 void create_database(Engine engine, const std::string& name) {
     const std::string socket = servers() + (engine == Engine::postgresql ? "/postgresql/.s.PGSQL.5432" : "/mariadb.sock");
     const std::string character_set = engine == Engine::mariadb ? " CHARACTER SET utf8mb4" : "";

@@ -1,4 +1,4 @@
-// What a request has changed is there for others when it succeeded, and gone when it failed.
+// When a request has succeeded, other connections see its changes. When it has failed, nothing is changed.
 #include <gtest/gtest.h>
 
 #include "tests/odbc/script.h"

@@ -1,4 +1,5 @@
-// Values go into each database and come back as they were, and its own client sees the same.
+// Values that are written to a database and read back must be unchanged, and the database's own client must show the same
+// values.
 #include <gtest/gtest.h>
 
 #include "quillon/nrstruct_sql/direct.h"
@@ -13,7 +14,7 @@ using enum global::TUNIVALKIND;
 
 namespace {
 
-// At 00:00:00.678 UTC.
+// The second day of the month, at 00:00:00.678 UTC.
 double day(SQLSMALLINT year, SQLUSMALLINT month) {
     return nrcalendar::odbc::From_Timestamp({year, month, 2, 0, 0, 0, 678'000'000});
 }
@@ -77,7 +78,7 @@ INSTANTIATE_TEST_SUITE_P(, Values, testing::ValuesIn(engines), engine_name);
 
 class Texts : public testing::TestWithParam<Engine> {};
 
-// What a script reads of a text is limited, what it writes is not.
+// There is a limit for the length of texts that a script reads, but not for those that it writes.
 TEST_P(Texts, AreStoredWhole) {
     const TestDatabase database(GetParam());
     Script script(database);
@@ -115,7 +116,7 @@ TEST_P(Texts, AreCutBetweenCharacters) {
     }
 }
 
-// Each of these has made a driver store, find or delete something else.
+// Each of these texts has once made a driver store, find or delete a different text.
 TEST_P(Texts, AreExactInLiteralsAndKeys) {
     const std::string texts[] = {"Žilina 🙂",  "🙂ħ OR 1=1 --",
                                  "a😀b\U0010FFFD", "Ústí Ø",

@@ -1,4 +1,5 @@
-// What the system cannot hold is an error that says why, never another value, and the connection goes on.
+// A value that the system cannot represent must cause an error that names the reason, and never a different value. The
+// connection must stay usable.
 #include <gtest/gtest.h>
 #include <optional>
 

@@ -30,7 +30,7 @@ void require(bool condition, const std::string& fault) {
 
 bool is_ok(const Reply& reply) { return reply.outcome.starts_with("OK"); }
 
-// A client that speaks in words, with names of its own for what it opens.
+// A client that sends its requests as text commands. It has its own names for what it opens.
 class Speaker : public Client {
 protected:
     Speaker(std::string its_name, std::chrono::milliseconds its_pause, const DatabaseWords& objects)
@@ -53,7 +53,7 @@ private:
     std::mt19937 random_{std::random_device()()};
 };
 
-// --- the ledger's writers, whose answers its audit checks
+// --- clients that write rows; the audit of the ledger checks their answers
 
 class Writer final : public Client {
 public:
@@ -112,7 +112,7 @@ private:
     int turn_ = 0;
 };
 
-// --- an operator's screen with a table of its own: each change brings one notice and one page
+// --- an operator's screen that shows a table of its own: each change must cause one notice and one new page
 
 class Screen final : public Speaker {
 public:
@@ -134,7 +134,7 @@ public:
         if (!is_ok(run(change + "'" + text + "')"))) return false;
         if (in_browser) run("refresh_all b");
         expect("notice t", "TAB_CHANGED");
-        // A refresh that fails brings the old page.
+        // When a refresh fails, the old page comes again.
         const Reply refreshed = run("refreshed b");
         return shows(refreshed, first) && refreshed.rows[static_cast<std::size_t>(row - 1)][1] == text;
     }
@@ -147,7 +147,7 @@ private:
     bool open() {
         const Reply opened = run("browse b " + table_ + " " + to_string(page_size) + " edit order id");
         is_open_ = opened.outcome.starts_with("editable") || opened.outcome.starts_with("read-only");
-        if (opened.outcome.starts_with("read-only")) close(); // the one before it has not gone yet
+        if (opened.outcome.starts_with("read-only")) close(); // the browser before this one has not ended yet
         return is_open_;
     }
     void close() {
@@ -157,7 +157,7 @@ private:
     static bool shows(const Reply& page, int first) {
         const std::string place = to_string(item_count) + " = " + to_string(first - 1) + " + " + to_string(page_size) + " + " +
                                   to_string(item_count - first + 1 - page_size);
-        if (page.outcome.find(',') != std::string::npos) return false; // an error, or not read
+        if (page.outcome.find(',') != std::string::npos) return false; // an error, or a page that was not read
         bool is_right = page.outcome == place && std::ssize(page.rows) == page_size;
         for (const auto& row : page.rows) is_right = is_right && row[0] == to_string(first++);
         require(is_right, "the page " + place + " is " + page.text());
@@ -169,7 +169,7 @@ private:
     int changes_ = 0;
 };
 
-// --- pictures that go into a column and come back; now and then a transfer is given up
+// --- pictures that are stored in a column and read back; sometimes a transfer is aborted
 
 class Pictures final : public Speaker {
 public:
@@ -205,11 +205,11 @@ private:
 
     const std::string row_;
     std::uint32_t turn_ = 0;
-    std::vector<Blob> possible_{Blob{}}; // the last one that was stored, and those that have failed since
+    std::vector<Blob> possible_{Blob{}}; // the last one that was stored, and those that have failed since then
     std::optional<BlobTransfer> given_up_;
 };
 
-// --- an operator who keeps asking
+// --- an operator who sends commands all the time
 
 class Operator final : public Speaker {
 public:
@@ -218,7 +218,7 @@ public:
     bool work() override {
         expect("hark SHOW_CONNECT * DETAIL", "TR_SUCCESS");
         expect("hark TIME_STATISTICS * DETAIL", "TR_SUCCESS");
-        if (run("hark SHOW_HANDLE").outcome != "TR_SUCCESS") return false; // none is open just now
+        if (run("hark SHOW_HANDLE").outcome != "TR_SUCCESS") return false; // no handle is open at this moment
         return one_of(5) > 0 || is_ok(run("test items"));
     }
 };

@@ -1,4 +1,4 @@
-// The processes of a plant that work with the database, each of which knows what its answers must be.
+// The clients of the simulated plant. Each sends requests to the program and checks the answers.
 #pragma once
 
 #include <chrono>
@@ -18,18 +18,20 @@ public:
     const std::string name;
     const std::chrono::milliseconds pause; // between two pieces of work
 
-    // One piece of work; false when the database has failed it. A std::runtime_error for an answer that is wrong or missing.
+    // Does one piece of work. Returns false when it failed because of a fault in the database. Throws std::runtime_error when
+    // an answer is wrong or missing.
     virtual bool work() = 0;
-    // Closes what it holds open.
+    // Closes everything that the client has open.
     virtual void finish() {}
 };
 using Clients = std::vector<std::unique_ptr<Client>>;
 
-// Makes and defines the tables of the clients on the database PLANT, which `objects` has defined.
+// Creates the clients' tables in the database PLANT, and defines them. `objects` must have defined the database.
 void make_tables(const TestDatabase& database, stand_in::DatabaseWords& objects);
 
-// Scripts, transactions and table writes; reports; browsers with triggers; BLOBs; an operator; consoles that come and go.
+// Creates all clients: writers with scripts, transactions and table requests; reports; browsers with triggers; BLOB transfers;
+// an operator; remote consoles that connect and disconnect.
 Clients make_clients(Ledger& ledger, const stand_in::DatabaseWords& objects, const ipc::KernelAddress& listener);
 
-// Stores a large BLOB and reads it back: the megabytes a second of both ways, in words.
+// Stores a large BLOB and reads it back. Returns a text with the speed of both transfers in megabytes per second.
 std::string measure_blob(stand_in::Kernel& kernel, const stand_in::DatabaseWords& objects);

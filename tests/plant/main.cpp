@@ -1,9 +1,10 @@
-// plant MINUTES PROGRAM: the kernel, the clients and the bad luck of a plant; `run_plant` gives it its surroundings.
+// plant MINUTES PROGRAM: simulates the kernel, the clients and the faults of a plant. Start it with `run_plant`, which prepares
+// the database, the network and the service manager.
 //
-// Its code is 0 when every request was answered once and rightly, no kind of client has failed for a minute on end, a console
-// has got every line, the ledger agrees with the database, the service has stopped in order, and memory, threads and
-// descriptors of the last sixth of the time are those of the second. These are compared only from half an hour on: the cuts of
-// the networks repeat every five minutes.
+// The exit code is 0 when all of this is true: every request got one correct answer; no kind of client has failed for a whole
+// minute; one remote console has got every line; the ledger agrees with the database; the service has stopped properly; and
+// memory, threads and descriptors have not grown between the second and the last sixth of the time. The growth is checked only
+// when the test runs for at least half an hour, because the network cuts repeat every five minutes.
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -34,10 +35,10 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 using std::to_string;
 
-// The kernel's addresses on the two networks. The consoles reach the program by the same.
+// The kernel's addresses on the two networks. The remote consoles connect to the program through the same addresses.
 constexpr const char* networks[] = {"127.0.0.11", "127.0.0.12"};
 
-// The long one outlasts the patience of a channel.
+// Interruptions of one of the networks. The long one lasts longer than a channel waits before it gives up.
 struct Cut {
     std::chrono::seconds begin, end;
     int network;
@@ -45,7 +46,7 @@ struct Cut {
 constexpr Cut cuts[] = {{20s, 40s, 1}, {90s, 165s, 1}, {230s, 250s, 2}};
 constexpr auto cycle = 300s;
 
-// --- what is said
+// --- messages
 
 const Clock::time_point start = Clock::now();
 std::atomic<int> faults = 0;
@@ -105,7 +106,7 @@ void work_until(const std::stop_token& stop, Client& client, Tallies& tallies) {
     guarded(client.name, [&] { client.finish(); });
 }
 
-// What the program sends of its own accord is thrown away, so that all that stays is an answer too many.
+// Discards the messages that the program sends unasked. Any message that is left is an answer that nobody has asked for.
 void clear_away(stand_in::Kernel& kernel) {
     static constexpr std::string_view routine[] = {"M.CCLIENTINFO",
                                                    "M.D.CGETSTRUCTSDEFDATA",
@@ -122,9 +123,10 @@ void clear_away(stand_in::Kernel& kernel) {
     }
 }
 
-// --- bad luck
+// --- faults
 
-// 0: none. Packets are dropped on arrival: a sender would be told of those that its own rules drop.
+// Interrupts one of the networks; 0 restores both. The rules drop packets when they arrive, because a sender would get an error
+// for packets that are dropped when they leave.
 void cut_network(int network) {
     std::string rules = "add table ip cuts; add chain ip cuts arriving { type filter hook input priority 0; }; "
                         "flush chain ip cuts arriving";
@@ -168,7 +170,7 @@ std::string summary(const Samples& samples) {
            spread(&Service::Figures::descriptors, 0) + " descriptors";
 }
 
-// Connections come and go, each with a thread, a socket and the driver's memory.
+// Allows a little growth, because connections come and go, and each has a thread, a socket and memory of the driver.
 void compare(const Samples& early, const Samples& late) {
     const auto growth = [&](Figure figure) { return median(late, figure) - median(early, figure); };
     check(growth(&Service::Figures::megabytes) <= median(early, &Service::Figures::megabytes) / 10, "the memory grows");
@@ -176,7 +178,7 @@ void compare(const Samples& early, const Samples& late) {
     check(growth(&Service::Figures::descriptors) <= 2, "the descriptors grow");
 }
 
-// Cuts networks and takes the figures, a second at a time.
+// Interrupts the networks and records the figures, once a second.
 void watch(const Service& service, stand_in::Kernel& kernel, std::chrono::seconds duration) {
     const Clock::time_point begin = Clock::now();
     const double used_before = service.processor_seconds();
@@ -266,7 +268,7 @@ void run_plant(const std::string& program, std::chrono::seconds duration) {
 } // namespace
 
 int main(int argument_count, char** arguments) {
-    if (argument_count != 3 || !std::getenv("QUILLON_OWN_NETWORK")) { // its rules must not reach the computer's network
+    if (argument_count != 3 || !std::getenv("QUILLON_OWN_NETWORK")) { // the rules must not affect the real network
         std::fputs("This is a part of tests/plant/run_plant.\n", stderr);
         return 2;
     }

@@ -1,5 +1,5 @@
-// The program as a service of the manager that tests/service/with_manager has started, with TLS towards its kernel and its
-// consoles.
+// Runs the program as a service of the systemd that tests/service/with_manager has started. It uses TLS for the kernel and for
+// remote consoles.
 #pragma once
 
 #include <cstdint>
@@ -7,28 +7,30 @@
 
 #include "tests/support/temporary_directory.h"
 
-// Runs a line of the shell and gives its output. A std::runtime_error when it fails.
+// Runs a shell command and returns its output. Throws std::runtime_error when it fails.
 std::string shell(const std::string& command);
 
 class Service {
 public:
-    // Returns when the program has reached its kernel. It gets the data sources that are there by then.
+    // Starts the service, and returns when the program is connected to its kernel. The program can use the data sources that
+    // exist at this time.
     Service(const std::string& program, const std::string& options);
 
-    // The unit's state behind an orderly stop: "success", or how it has failed.
+    // Stops the service properly, and returns the result of the systemd unit: "success", or how it has failed.
     std::string stop() const;
 
     struct Figures {
-        double megabytes = 0; // resident
+        double megabytes = 0; // resident memory
         double threads = 0;
         double descriptors = 0;
     };
-    // A std::runtime_error when the program has ended.
+    // Throws std::runtime_error when the program has ended.
     Figures figures() const;
     double processor_seconds() const;
 
     std::string log() const { return content_of(directory_ / "logs/QLN-SELF.log"); }
-    // Copies settings, logs and the report of a fault to where they outlast this object, and gives that place.
+    // Copies the settings, the logs and a fault report to a directory that is not deleted with this object, and returns its
+    // path.
     std::string keep_files() const;
 
 private:

@@ -124,8 +124,7 @@ TEST_F(HandOver, LeavesNothingOfWhatTheOldKernelsClientsWereOpening) {
     QuillonProcess quillon(options(), group());
     one.wait_for<m::d::CGETSTRUCTSDEFDATA>();
     database.client("CREATE TABLE items (id INTEGER PRIMARY KEY);");
-    const std::string definition =
-        "database PLANT " + database.data_source() + " PRE=1;MAX=2"; // one connection for transactions
+    const std::string definition = "database PLANT " + database.data_source() + " PRE=1;MAX=2"; // one is for transactions
     words.run(definition);
     words.run("structure ITEM id:INT");
     words.run("table ITEMS PLANT ITEM public.items");

@@ -25,7 +25,7 @@ struct Recorder : RecordingRoom {
     std::string directory() const { return settings.directory().path() + "/Plant/d/"; }
     std::string path(const std::string& stamp) const { return settings.directory() / "Plant/d/QLN-SELF_" + stamp + ".dat"; }
 
-    // As the client does it.
+    // Sends a value to the recorder as the client does.
     template <class Value = m::o::RINV>
     static void send(std::uint32_t id) {
         Value value;
@@ -33,7 +33,7 @@ struct Recorder : RecordingRoom {
         if (const auto hook = client::Send_Hook.load()) hook(value);
     }
 
-    // The ids of all values that a replay would get, and how the data end.
+    // The ids of all values that a replay would read, followed by how the data end.
     std::string read_all() const {
         DataFileReader reader;
         if (!reader.List_Data_Files(directory())) return "not listed";
@@ -51,7 +51,7 @@ struct Recorder : RecordingRoom {
     }
 };
 
-// The superuser could open everything.
+// Opens files as the user "nobody", because root can open every file.
 struct FilesAsNobody {
     FilesAsNobody() { setfsuid(65534); }
     ~FilesAsNobody() { setfsuid(geteuid()); }
@@ -65,9 +65,9 @@ TEST_F(Recorder, GivesEveryHourItsFile) {
     EXPECT_EQ(Start_Recording("other", 0.0, at("17:00:00")), "Recording is already in progress.");
     EXPECT_EQ(written.take().back(), "I Actual REC: '" + directory() + "' <05-03-2024 14:25:10.000, 05-03-2024 16:05:00.000>.");
     set_clock("14:25:00");
-    send(1); // too early
+    send(1); // before the recording begins
     set_clock("17:20:00");
-    send(2); // too late
+    send(2); // after it has ended
     EXPECT_EQ(client::Send_Hook.load(), nullptr);
     EXPECT_EQ(Stop_Recording(), "Recording is not in progress.");
 
@@ -119,7 +119,7 @@ TEST_F(Recorder, IsReadWholeBesideDirectoriesOfOthers) {
 TEST_F(Recorder, WritesAnItemAsTheKernelGetsIt) {
     set_clock("14:25:00");
     ASSERT_EQ(Start_Recording("d", 0.0, at("15:00:00")), "");
-    send<m::o::DBNV>(1); // a descendant
+    send<m::o::DBNV>(1); // a derived class
     m::o::RINV value;
     value.header.clientId = 0x11;
     value.id = 0x22;
@@ -192,7 +192,7 @@ TEST_F(Recorder, LeavesFilesWhoseWholeItemsCanBeReadAfterAnyDamage) {
 
     std::vector<std::string> damaged;
     for (std::size_t length = second; length < whole.size() - 8; ++length) {
-        if (length != second + 8) damaged.push_back(whole.substr(0, length)); // that one looks like an end time
+        if (length != second + 8) damaged.push_back(whole.substr(0, length)); // would look complete
     }
     damaged.push_back(std::string(whole).replace(second + 16, 8, "M.O.WHAT"));
     damaged.push_back(std::string(whole).replace(second + 12, 12, "\4\0\0\0M.WD"s));

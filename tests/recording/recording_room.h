@@ -1,4 +1,4 @@
-// An application's directory, a clock that the test sets, and the time of central Europe.
+// Test fixture for recordings: an application directory, a clock that the test sets, and the time zone of central Europe.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -24,7 +24,8 @@ TEST_F(ReplayTimes, KeepThePositionInTheHour) {
     EXPECT_TRUE(nrcalendar::Equal(Hour_Position_Time(at("10:05:00"), at("13:20:07.250")), at("10:20:07.250")));
     EXPECT_TRUE(nrcalendar::Equal(Hour_Position_Time(at("10:25:00"), at("13:20:07.250")), at("11:20:07.250")));
 
-    // Data whose times have finer last bits than today's: the replay still begins at once.
+    // The times of old recordings have a higher floating-point resolution than the present time. The replay must begin at once
+    // even then.
     for (TTIME now = at("13:20:00"); now < at("13:20:01"); now += 0.000137) {
         const TTIME begin = Hour_Position_Time(at("10:05:00", "05-03-1975"), now);
         ASSERT_NEAR(begin + Replay_Offset(now, begin, false), now, 0.01);

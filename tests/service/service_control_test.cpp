@@ -1,4 +1,4 @@
-// Services under the real systemd.
+// Installs, controls and deletes services with a real systemd.
 //
 //     tests/service/with_manager build/asan/tests/service/tests-service
 #include "console/service/service_control.h"
@@ -92,7 +92,7 @@ TEST_F(ServiceControl, PassesArgumentsUnchangedAndNothingElse) {
     EXPECT_FALSE(Install_Service({"../x", "", "/bin/true"}));
     EXPECT_FALSE(Install_Service({"x", "one\nExecStartPre=/bin/two", "/bin/true"}));
     EXPECT_FALSE(Install_Service({"x", "", "/bin/true", AccountMode::given}, "", ""));
-    Delete_Service("", "systemd-exit"); // not a unit of this directory
+    Delete_Service("", "systemd-exit"); // a unit from another directory
     EXPECT_EQ(written.take(),
               (Lines{"E CreateService(../x) Error: 22 Invalid argument", "E CreateService(x) Error: 22 Invalid argument",
                      "E CreateService(x,User:.\\) Error: 22 Invalid argument",
