@@ -1,4 +1,4 @@
-// BLOBs with drivers that behave otherwise than the three real ones (tests/program/blobs_test.cpp).
+// BLOBs with ODBC drivers that behave differently from the three real ones, which tests/program/blobs_test.cpp uses.
 #include <gtest/gtest.h>
 
 #include <string>
@@ -20,7 +20,8 @@ struct BlobDrivers : testing::Test {
         where.text = "id = 1";
     }
 
-    // The blocks, or the whole BLOB; behind them the error.
+    // Reads a BLOB and returns its blocks, or the whole BLOB when the block size is 0. After a failure, the error message
+    // follows.
     Texts read(std::size_t block_size) {
         Texts got;
         const auto keep = [&](const TBLOBREADING::Block& block) { return got.emplace_back(block.begin(), block.end()), true; };
@@ -30,7 +31,7 @@ struct BlobDrivers : testing::Test {
         return got;
     }
 
-    // The calls that matter, and the error.
+    // Writes a BLOB and returns the driver's calls that matter here. After a failure, the error message follows.
     Texts update(const TNEWBLOB& blob) {
         driver.calls();
         const bool is_updated = UpdateBlob(place, blob, worker.connection, worker.caller);

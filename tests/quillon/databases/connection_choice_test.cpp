@@ -1,4 +1,4 @@
-// Which connection a request gets: every rule, by the line that it leaves.
+// Which connection a request gets. Each rule is recognised by the line that it writes to the log.
 #include "quillon/databases/connection_choice.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ namespace {
 
 enum class Kind : std::uint8_t { transactional, pool, browser };
 
-// A connection that is there before the choice.
+// A connection that exists before the choice.
 struct Given {
     std::int32_t connect_id;
     std::int32_t number;
@@ -49,7 +49,7 @@ struct Case {
     const char* parameters;
     std::vector<Given> given;
     For wish;
-    std::string line; // the last one
+    std::string line; // the last line about the choice
 };
 
 TCHOSENCONNECTION choose(const Plant& plant, For wish) {
@@ -70,14 +70,14 @@ void check(const Case& expected, ProcessLog& log) {
     ASSERT_NE(last, lines.rend()) << expected.line;
     EXPECT_EQ(*last, "Db PLANT " + expected.line);
     if (chosen) {
-        // Whoever it was before, it fits the work now.
+        // Whatever the connection was used for before, it is now set up for this kind of work.
         EXPECT_EQ(chosen.con->Task_NTC, expected.wish != For::transaction) << expected.line;
         EXPECT_EQ(chosen.con->connect_id == 70, expected.wish == For::transaction) << expected.line;
         EXPECT_EQ(chosen.con->creation_text, "a script");
         EXPECT_TRUE(chosen.con->state == LIVE || chosen.con->state == INIT) << expected.line;
         EXPECT_EQ(plant.database->connects.Get(chosen.con->connect_id)->Det, chosen.con);
     }
-    if (plant.database->connects.Count() > before) end_worker(std::move(chosen.con)); // it has a thread
+    if (plant.database->connects.Count() > before) end_worker(std::move(chosen.con)); // a new connection has a thread
 }
 
 constexpr Kind T = Kind::transactional, P = Kind::pool, B = Kind::browser;
@@ -91,7 +91,7 @@ TEST(ConnectionChoice, ForATransaction) {
              {"", {{5, 5, T, AVAIL, 20}, {6, 6, T, AVAIL, 15}, {-1, 1, P}}, wish, "(Y1) got free TC 6"},
              {"", {{-1, 1, P, AVAIL, 20}, {-2, 2, P, AVAIL, 15}}, wish, "(Y2) has 2 NTC,reusing NTC con 2"},
              {"BRC=2", {{-1, 1, B}, {-2, 2, B, NORMAL}}, wish, "(Y6) has 2 browse NTC,reusing NTC con 1"},
-             {"", {{-1, 1, P}}, wish, "(Y3) has 1 cons, 1 NTC,creating new TC"}, // the pool keeps its last one
+             {"", {{-1, 1, P}}, wish, "(Y3) has 1 cons, 1 NTC,creating new TC"}, // the pool keeps its last connection
              {"MAX=4", {{7, 7, T, NORMAL}, {8, 8, T, NORMAL}}, wish, "(Y3) has 2 cons, 0 NTC,creating new TC"},
              {"MAX=2", {{7, 7, T, NORMAL}, {-1, 1, P, NORMAL}}, wish, "(Y4) has 2 cons,limit is 2,error creating new T con"},
              {"MAX=3",
@@ -119,7 +119,7 @@ TEST(ConnectionChoice, ForThePool) {
              {"NTC=2",
               {{-1, 1, P, NORMAL, 10, false, 1}, {-2, 2, P, NORMAL, 10, true, 1}},
               wish,
-              "(X4) has 2/2 NTC,reusing con 1"}, // the idle one
+              "(X4) has 2/2 NTC,reusing con 1"}, // the idle connection
              {"NTC=1", {{-1, 1, P, INIT}}, wish, "(X5) has 1/1 NTC,not found any good, hardpanic!"},
              {"MAX=2;NTC=2",
               {{-1, 1, P, NORMAL}, {9, 2, T, NORMAL}},
@@ -158,7 +158,7 @@ TEST(ConnectionChoice, ForABrowser) {
     }
 }
 
-// When its own pool can grow no more, work shares a connection of the other one, which stays there.
+// When a pool cannot grow any more, its requests share a connection of the other pool. The connection stays in that pool.
 TEST(ConnectionChoice, LeavesSharedConnectionsInTheirPool) {
     ProcessLog log;
     Plant plant("MAX=1;NTC=1;BRC=1");
@@ -168,14 +168,14 @@ TEST(ConnectionChoice, LeavesSharedConnectionsInTheirPool) {
     pool->IsBrowseConn = true;
     EXPECT_EQ(Get_Free_Connection(plant.database, 0, "").con, pool);
     EXPECT_TRUE(pool->IsBrowseConn);
-    EXPECT_TRUE(log.lines().empty()); // without DEBUG, and no mark was wrong
+    EXPECT_TRUE(log.lines().empty()); // there is no DEBUG, and no mark was wrong
 }
 
 TEST(ConnectionChoice, FindsTheConnectionOfAnOpenTransactionOnly) {
     ProcessLog log;
     Plant plant("PRE=9");
     const auto transaction = make(plant, {40, 1, T, NORMAL});
-    make(plant, {4, 4, T}); // permanent, and nobody's at the moment
+    make(plant, {4, 4, T}); // permanent, and not in use at the moment
     EXPECT_EQ(XGetMyConnect(plant.database, 40, MayCreate::no, "").con, transaction);
     make(plant, {-1, 2, P, NORMAL}); // belongs to a pool, so no transaction may take it
     for (const std::int32_t unknown : {0, -1, 4, 41}) {
@@ -187,7 +187,7 @@ TEST(ConnectionChoice, FindsTheConnectionOfAnOpenTransactionOnly) {
     EXPECT_EQ(log.lines(),
               (std::vector<std::string>{"Db PLANT (Y6) XGetMyConnect was called with DBTransactId=0",
                                         "Db PLANT (Y6) XGetMyConnect was called with DBTransactId=-1", mismatch, mismatch}));
-    // A new transaction of that number takes it, and nobody else does then.
+    // A new transaction with this number takes the connection, and no other transaction can use it then.
     EXPECT_EQ(XGetMyConnect(plant.database, 4, MayCreate::yes, "").con->state, LIVE);
 }
 
@@ -198,7 +198,7 @@ TEST(ConnectionChoice, OpensThePermanentConnectionsAhead) {
     std::vector<std::string> opened;
     plant.database->connects.Iterate([&](const CLOGCONNECT& element) {
         const TCONDETAIL& con = *element.Det;
-        while (con.last_alive == 0) std::this_thread::yield(); // it is still connecting
+        while (con.last_alive == 0) std::this_thread::yield(); // the worker is still connecting
         opened.push_back(std::to_string(element.connect_id) + " number " + std::to_string(con.number) +
                          (con.IsBrowseConn ? " browser"
                           : con.Task_NTC   ? " pool"
@@ -220,14 +220,14 @@ TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
     ASSERT_TRUE(first && second);
     EXPECT_EQ(second->number, first->number + 1);
     EXPECT_EQ(first->connect_id, 7);
-    EXPECT_LT(second->connect_id, 0); // the id was taken
+    EXPECT_LT(second->connect_id, 0); // the id was already in use
     EXPECT_EQ(std::string_view(second->login().user), "c");
 
-    first->state = AVAIL; // that a worker gets there again and again, the program's tests show
+    first->state = AVAIL; // set here by hand; the tests of the program show that a worker does it
     EXPECT_EQ(choose("DSN=a;UID=b;CLOSE=0", 8).con, first);
     EXPECT_EQ(first->connect_id, 8);
     EXPECT_EQ(first->state, LIVE);
-    auto third = choose("DSN=a;UID=b;CLOSE=0", 0).con; // the first one is taken now
+    auto third = choose("DSN=a;UID=b;CLOSE=0", 0).con; // the first connection is in use now
     EXPECT_NE(third, first);
 
     EXPECT_EQ(choose("DSN=" + std::string(300, 'x'), 9).result, TRESULTCODE::OTHER_ERROR);

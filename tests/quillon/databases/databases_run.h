@@ -1,4 +1,4 @@
-// Databases with the scripted driver behind them, and a kernel that gets the answers.
+// Test fixture with databases that use the scripted driver, and a stand-in kernel that gets the answers.
 #pragma once
 
 #include <functional>
@@ -16,7 +16,7 @@
 #include "tests/odbc/data_sources.h"
 #include "tests/quillon/databases/end_workers.h"
 
-// Answers that the request has reached a connection.
+// An executor that only answers that the request has reached a connection.
 template <class Message, class Answer>
 void greet(utility::Worker& worker, const Message& request, utility::TMSGQUEUEEL&) {
     if (worker.make_ready() != utility::Readiness::ready)
@@ -38,7 +38,7 @@ protected:
         settle(kernel);
     }
 
-    // Runs the step where all messages are handled, and waits for its end.
+    // Runs the step on the thread that handles all messages, and waits until it has finished.
     static void on_message_thread(std::function<void()> step) {
         struct Step : runnableaction::CRUNNABLEACTION {
             explicit Step(std::function<void()> body) : task(std::move(body)) {}

@@ -1,4 +1,4 @@
-// Ends worker threads, which would otherwise wait for their time to be over.
+// Ends worker threads, which would otherwise go on until their idle time is over.
 #pragma once
 
 #include <memory>
@@ -8,7 +8,8 @@
 
 #include "quillon/state/worker_record.h"
 
-// Nobody else may hold the record. An independent connection ends only with `CLOSE=0`.
+// The caller must have the only other reference to the record. An independent connection ends only if it has the parameter
+// `CLOSE=0`.
 inline void end_worker(std::shared_ptr<utility::TCONDETAIL> con) {
     if (!con->is_independent()) {
         utility::TDBDEFINITION off = *con->database->definition.get();
@@ -20,7 +21,7 @@ inline void end_worker(std::shared_ptr<utility::TCONDETAIL> con) {
     while (!weak_con.expired()) std::this_thread::yield();
 }
 
-// All that a database has.
+// Ends all workers of a database.
 inline void end_workers(utility::TDBDETAIL& database) {
     std::vector<std::shared_ptr<utility::TCONDETAIL>> connections;
     {

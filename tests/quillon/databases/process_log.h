@@ -1,4 +1,4 @@
-// The text logs of the process and its databases, below a directory that belongs to one test.
+// Reads the text logs of the process and its databases, which are in a directory of the test.
 #pragma once
 
 #include <string>
@@ -16,7 +16,7 @@ public:
 
     std::string path(const std::string& log) const { return directory_ / ("app/trace/" + log + ".log"); }
 
-    // Those since the last call, without their times.
+    // The lines since the last call, without their times.
     std::vector<std::string> lines(const std::string& log = "process") {
         constexpr std::size_t time = std::string_view("08:15:00.123 26.12 ").size();
         std::vector<std::string> result;

@@ -31,7 +31,7 @@ TEST(QueueLength, IsReportedAboveTheLimit) {
 
     const auto three = with_requests(quiet, 3), also_three = with_requests(debugged, 3);
     Check_Queue_Length(*three);
-    Check_Trans_Queue_Length(*three); // only with DEBUG
+    Check_Trans_Queue_Length(*three); // writes nothing, as there is no DEBUG
     Check_Trans_Queue_Length(*also_three);
     three->busy = false;
     Check_Queue_Length(*three);
@@ -41,5 +41,5 @@ TEST(QueueLength, IsReportedAboveTheLimit) {
     EXPECT_EQ(log.lines(), (Lines{warning, warning}));
     Performance_Log_On = false;
     arguments::Queue_Log_Threshold = 0;
-    End_Worker(*two); // its place in the registry was taken
+    End_Worker(*two); // another connection has its place in the registry
 }

@@ -1,4 +1,5 @@
-// The kernel's messages from the connect answer to the end of the definitions, and a change of the process's place.
+// The kernel's messages from the answer to the connect request to the end of the definitions, and a change of the process's
+// role in its redundancy group.
 #include "quillon/databases/start_up.h"
 
 #include "messages/m-d/structures.h"
@@ -86,7 +87,7 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
 
     arguments::Queue_Log_Threshold = 5;
     on_message_thread([] { On_It_Is_All({}); });
-    EXPECT_EQ(states(*first), (std::vector{TCONNECTSTATE::AVAIL, TCONNECTSTATE::AVAIL})); // it has waited for them
+    EXPECT_EQ(states(*first), (std::vector{TCONNECTSTATE::AVAIL, TCONNECTSTATE::AVAIL})); // waits for them
     EXPECT_TRUE(off->connects.Is_Empty());
     EXPECT_EQ(log.lines(), Lines{"Performance logging is ON"});
     receive_counts();
@@ -95,7 +96,7 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
     receive_counts();
     EXPECT_EQ(published.exchange(0), 0);
 
-    // From now on a definition does it itself, for a database that is new or was off.
+    // From now on, each definition of a database that is new or was switched off opens the connections at once.
     EXPECT_EQ(define(502, "PRE=1"), off);
     EXPECT_EQ(off->connects.Count(), 1U);
     EXPECT_EQ(define(503, "PRE=1")->connects.Count(), 1U);
@@ -105,7 +106,7 @@ TEST_F(StartUp, ConnectionsAreOpenedAheadOnceAllIsDefined) {
     receive_counts();
     EXPECT_EQ(published, 3);
 
-    // Or that was deleted.
+    // A database that was deleted gets its connections at once, too.
     define(504, "");
     m::o::COBJECTDELETE deletion;
     deletion.object_id = 504;

@@ -62,8 +62,8 @@ TEST_F(WaitingLine, MovesOnWhenAConnectionIsFree) {
     }
     start(42);
     start(43);
-    work(50, 42); // in a transaction that has not begun yet
-    work(51, 40); // in one that has
+    work(50, 42); // in a transaction that has not begun yet, so it waits
+    work(51, 40); // in a transaction that has begun
     EXPECT_EQ(result_of(51), TRESULTCODE::OK);
     work(52, 0); // outside transactions, for which the third connection is reserved
     EXPECT_EQ(result_of(52), TRESULTCODE::OK);

@@ -1,5 +1,5 @@
-// Those who watch the workers: the two watchdogs and the performance variable. A statement that waits for a lock is the request
-// that hangs.
+// What monitors the workers: the two watchdogs and the performance variable. The requests that hang in these tests are
+// statements that wait for a lock.
 #include <chrono>
 #include <string>
 #include <thread>
@@ -60,7 +60,7 @@ protected:
         return (upkeep.knows(line.substr(0, line.find(' '))) ? upkeep.run(line) : words.run(line)).text();
     }
 
-    // The connection 1 has the transaction that holds the lock, the connection 2 is that of the pool.
+    // A transaction on connection 1 locks the table. Connection 2 belongs to the pool.
     void take_lock() {
         for (const std::string line :
              {"begin t PLANT", "connect holder PLANT@t", "execute holder LOCK TABLE items", "connect c PLANT"}) {
@@ -80,7 +80,7 @@ protected:
     }
     std::shared_ptr<TCONDETAIL> pool_con() { return Trans_Find2(words.number("c"))->con; }
 
-    // All lines so far that have this in them.
+    // All lines so far that contain this text.
     Lines lines_with(const std::string& part) {
         for (std::string& line : lines.take()) seen_.push_back(std::move(line));
         Lines found;
@@ -91,11 +91,11 @@ protected:
         return eventually([&] { return lines_with(part).size() >= times; });
     }
 
-    // What the records make the process send.
+    // Writes the records to the performance variable, and returns the cells that the process sends to the kernel.
     Lines written_cells(const std::vector<sv_system_qlndbperf::CPERF_CONNECTION>& records) {
         sv_system_qlndbperf::Write(records);
-        settle(kernel); // the kernel has the cells,
-        settle(kernel); // and the process their new values
+        settle(kernel); // now the kernel has the cells,
+        settle(kernel); // and now the process has their new values
         Lines cells;
         while (const auto cell = kernel.next<m::o::RISNV>()) {
             EXPECT_EQ(cell->idClient, client::Client_Index(0));
@@ -181,7 +181,7 @@ TEST_F(Watching, AWorkerThatWaitsForItsDatabaseDoesNotHang) {
     }
     EXPECT_EQ(lines_with("WD: con"), Lines{});
 
-    // Once it is deleted, the database is given up, however often it has been tried.
+    // When the database is deleted, the process stops trying to connect, however many attempts there were.
     pause_after_failure = 1ms;
     const auto lost = Lookup_Locked(static_cast<std::uint32_t>(words.number("LOST")));
     std::int64_t last_sign = 0;
@@ -261,7 +261,7 @@ TEST_F(Watching, QueuesShowInTheVariable) {
     take_lock();
     send_waiting_statement();
     ASSERT_TRUE(eventually([&] { return pool_con()->utility_position == U_EXECDIRECT(1); }));
-    Take_Performance_Samples(); // of all that came before
+    Take_Performance_Samples(); // removes the samples of all earlier requests
     for (int count = 0; count < 5; ++count) send_waiting_statement();
     settle(kernel);
 
@@ -272,7 +272,7 @@ TEST_F(Watching, QueuesShowInTheVariable) {
     EXPECT_EQ(written_cells(Take_Performance_Samples()), Lines{});
     give_lock_back();
 
-    // The same by itself, once all is defined.
+    // After the end of the definitions, the process takes the samples by itself.
     periodic_actions::pause = 5ms;
     run("defined");
     EXPECT_TRUE(eventually([&] { return kernel.performance_variable.rows().back() == "SELF.QLN|1|0|0|1|0|0|0|0|0"; }));
@@ -291,7 +291,7 @@ TEST_F(Watching, OnlyIntegersOfAnOpenVariableAreWritten) {
     open_variable();
     EXPECT_EQ(written_cells(records), (Lines{"1,3=2", "1,5=4"}));
 
-    // Somebody else changes it.
+    // Another process changes the variable.
     m::o::RINV change;
     change.id = stand_in::PerformanceVariable::id;
     change.value = table;
@@ -305,7 +305,7 @@ TEST_F(Watching, OnlyIntegersOfAnOpenVariableAreWritten) {
     EXPECT_EQ(lines_with("Processing 'SV._System_QLNDbPerf' new value: Exception occured").size(), 1U);
     m::o::NV whole;
     whole.id = change.id;
-    kernel.send(whole); // no table at all
+    kernel.send(whole); // a value that is not a table
     settle(kernel);
     EXPECT_EQ(written_cells(records), Lines{});
 }

@@ -1,5 +1,5 @@
-// The kernel sends requests and definitions, as it does to the whole program. What the workers would do with a request, they
-// tell in its answer.
+// Test fixture in which the kernel sends requests and definitions, as it does to the whole program. The workers do not execute
+// a request, but describe in the answer what they would do.
 #pragma once
 
 #include <concepts>
@@ -15,7 +15,7 @@
 #include "quillon/state/process_state.h"
 #include "tests/quillon/databases/databases_run.h"
 
-// What the message opens, under its own id.
+// The kind of handle that this message opens, if any. The handle gets the id of the request.
 template <class Message>
 std::optional<utility::THANDLEKIND> opens() {
     using enum utility::THANDLEKIND;
@@ -26,7 +26,7 @@ std::optional<utility::THANDLEKIND> opens() {
     return std::nullopt;
 }
 
-// "con 1: SQL_FETCH handle 7 table 600": the last two only where the request has them.
+// "con 1: SQL_FETCH handle 7 table 600": The handle and the table are named only if the request has them.
 template <class Message>
 void tell(utility::Worker& worker, const Message&, utility::TMSGQUEUEEL& request) {
     if (const auto kind = opens<Message>()) {
@@ -56,7 +56,7 @@ protected:
                  CDBTRANSACTIONCONTROL, CDB_CONNECTMSG, CDB_CTRLMSG, CPG_CONNECTMSG, CPG_CTRLMSG, CDB_BLOB_CTRLMSG,
                  m::o::CGETDBP, m::o::CDBPCTRL, m::o::DBSNV>();
         on_message_thread([] { handlers::Register_Process_Handlers(); });
-        define_database(plant, "NTC=1"); // all work on one connection
+        define_database(plant, "NTC=1"); // all requests use one connection
         define_table(table, plant, utility::TTABLEDEFINITION::read_and_write);
     }
     ~IntakeRun() override {
@@ -85,7 +85,8 @@ protected:
         kernel.send(message);
     }
 
-    // What became of a request with the id 7: "M.CTRANSSTATUS TR_ERROR OBJECT_NOT_FOUND", or what the worker tells.
+    // Sends a request with the id 7, and returns the worker's description or a refusal such as "M.CTRANSSTATUS TR_ERROR
+    // OBJECT_NOT_FOUND".
     std::string answer_to(const m::CMESSAGE& request) {
         kernel.send(request);
         const auto answer = kernel.wait_for<m::CTRANSSTATUS>();

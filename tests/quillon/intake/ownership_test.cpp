@@ -1,5 +1,6 @@
-// Many clients open, use and close handles while the kernel defines everything anew or takes it back, and while all are at work
-// who watch them: each request that wants an answer gets it once, and in the end nothing is left of them.
+// Many clients open, use and close handles. At the same time, the kernel changes and withdraws definitions, and everything that
+// monitors the workers is active. Each request that needs an answer must get exactly one, and in the end no handle or thread
+// may be left.
 #include "messages/m-d/database.h"
 #include "messages/m-d/structures.h"
 #include "platform/process_figures.h"
@@ -27,7 +28,7 @@ protected:
         Set_Script_Executors();
         Set_Table_Executors();
         periodic_actions::pause = std::chrono::milliseconds(1);
-        periodic_actions::Add(nullptr); // its thread is there from the beginning
+        periodic_actions::Add(nullptr); // starts its thread before the threads are counted
         on_message_thread([] { handlers::Register_Process_Handlers(); });
         define("NTC=3;MAX=9");
         start_watching();
@@ -53,7 +54,7 @@ protected:
         stand_in::end_definitions(kernel);
         upkeep.run("hark SET_WATCHDOG * 1");
     }
-    // What else the kernel and operators do meanwhile.
+    // Sends other messages of the kernel and of operators at the same time.
     void disturb(int round) {
         const std::string table = std::to_string(table_id), structure = std::to_string(structure_id);
         const std::string words[] = {"trigger watcher " + table,
@@ -76,7 +77,7 @@ protected:
         message.object.item.object_name = krvu::sbutf8::BOUNDED_64(name);
         return message;
     }
-    // The database, its table and the structure of that.
+    // Defines the database, its table and the table's structure.
     void define(std::string_view parameters) {
         auto database = named<m::d::CDB_CONNECTDEFMSG>(database_id, "PLANT");
         database.connection.data_source = "sqlite";
@@ -99,7 +100,7 @@ protected:
         kernel.send(table);
     }
 
-    // One client's work; its ids begin with `next`.
+    // The work of one client. Its request ids begin with `first_id`.
     class Client {
     public:
         Client(stand_in::Kernel& kernel, std::int32_t first_id) : kernel_(kernel), next_(first_id) {}
@@ -207,7 +208,7 @@ std::uint32_t handle_count(std::int32_t) {
     return static_cast<std::uint32_t>(Trans_Apply([](const TTRANSDETAIL&) { return true; }).size());
 }
 
-// The last thread may still be ending, and others read files now and then.
+// Waits until the count is back, because the last thread may still be ending and other threads sometimes open files.
 bool comes_back_to(std::uint32_t before, std::uint32_t (*count)(std::int32_t process)) {
     const std::int64_t start = rt_util::Now();
     while (count(platform::own_id()) > before) {
@@ -233,7 +234,7 @@ TEST_F(Ownership, NothingIsLostOrLeft) {
         std::vector<std::jthread> threads;
         for (int number = 1; number <= clients; ++number) {
             threads.emplace_back([&, number] {
-                Client client(kernel, 1'000'000 + number * 1000); // apart from the numbers of the words
+                Client client(kernel, 1'000'000 + number * 1000); // different from the numbers of the text commands
                 for (int round = 0; round < rounds; ++round) client.work();
                 answered += client.answered;
                 served += client.served;
@@ -249,7 +250,7 @@ TEST_F(Ownership, NothingIsLostOrLeft) {
     EXPECT_LT(served, answered);
     expect_no_more_answers();
 
-    // The end of a worker frees its handles, so they are counted while all live.
+    // A worker that ends frees its handles. To find handles that were left, they are counted while all workers still run.
     define("NTC=3;MAX=9;CLOSE=60");
     Client last(kernel, 2'000'000);
     for (int round = 0; round < rounds; ++round) last.work();

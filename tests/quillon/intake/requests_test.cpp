@@ -1,4 +1,4 @@
-// The way of each request: to which connection, or why not.
+// To which connection each request goes, or why it is refused.
 #include <semaphore>
 
 #include "process/arguments/arguments.h"
@@ -13,7 +13,7 @@ namespace {
 
 using Requests = IntakeRun;
 
-// Names this table, and the handle 7.
+// Makes a request for this object and the handle 7.
 template <class Message>
 std::unique_ptr<m::CMESSAGE> on(std::uint32_t object_id) {
     auto made = std::make_unique<Message>(request<Message>());
@@ -34,7 +34,7 @@ TEST_F(Requests, OnWhatNobodyHasAreRefused) {
     struct Case {
         std::unique_ptr<m::CMESSAGE> request;
         std::string unknown;
-        std::string not_active; // empty: the same
+        std::string not_active; // empty: the same answer as `unknown`
     };
     const std::string plain = "M.CTRANSSTATUS TR_ERROR ";
     std::vector<Case> cases;
@@ -50,7 +50,7 @@ TEST_F(Requests, OnWhatNobodyHasAreRefused) {
     add(on<CPG_CTRLMSG>(nobody), plain + "QLN_SEQUENCE_ERROR", plain + "OK");
     add(on<m::o::DBSNV>(nobody), "M.CTRANSSTATUS TR_IGNORED OK");
     add(on<CDB_CTRLMSG>(nobody), plain + "QLN_SEQUENCE_ERROR");
-    add(on<CDB_CTRLMSG>(table), plain + "OK", plain + "QLN_SEQUENCE_ERROR"); // there is no handle
+    add(on<CDB_CTRLMSG>(table), plain + "OK", plain + "QLN_SEQUENCE_ERROR"); // the handle does not exist
     add(on<CDB_BLOB_CTRLMSG>(nobody), plain + "QLN_SEQUENCE_ERROR");
     add(on<CDB_CONNECTMSG>(nobody), "M.DB.CDB_ANSCONNECTMSG TR_ERROR DATABASE_OPEN_ERROR");
     add(on<CPG_CONNECTMSG>(nobody), "M.DB.CPG_ANSCONNECTMSG TR_ERROR OBJECT_NOT_FOUND");
@@ -124,13 +124,13 @@ TEST_F(Requests, OnAHandleGoToItsConnection) {
     EXPECT_EQ(answer_to(*on<CSQL_FETCH>(0)), "con 1: SQL_FETCH handle 7");
     EXPECT_EQ(answer_to(*on<CSQL_EXECDIRECT>(0)), "con 1: SQL_EXEC_DIRECT handle 7");
     EXPECT_EQ(answer_to(*on<CSQL_EXECPROC>(0)), "con 1: SQL_EXEC_PROC handle 7");
-    EXPECT_EQ(answer_to(*on<CSQL_BINDIN>(0)), "M.CTRANSSTATUS TR_ERROR OBJECT_NOT_FOUND"); // there is nothing to bind
+    EXPECT_EQ(answer_to(*on<CSQL_BINDIN>(0)), "M.CTRANSSTATUS TR_ERROR OBJECT_NOT_FOUND"); // there are no parameters to bind
     Trans_Find2(7)->bBindIn = true;
     EXPECT_EQ(answer_to(*on<CSQL_BINDIN>(0)), "con 1: SQL_BINDIN handle 7");
     const auto control = request<CDBTRANSACTIONCONTROL>([](auto& commit) { commit.dbTransId = 7; });
     EXPECT_EQ(answer_to(control), "con 1: DB_TRANS_CONTROL handle 7");
 
-    // The kernel ends it, once.
+    // The kernel closes the handle once. There is no answer.
     m::CTRANSSTATUS end;
     end.status.TID = 7;
     kernel.send(end);
@@ -172,7 +172,7 @@ TEST_F(Requests, ToRefreshATableAreAnsweredWhenItsBrowsersAreDone) {
         kernel.send(message);
     };
     refresh(0);
-    refresh(8); // nobody shows the table
+    refresh(8); // no browser shows the table
     const auto answer = kernel.wait_for<m::CTRANSSTATUS>();
     EXPECT_EQ(answer->status.TID, 8);
     EXPECT_EQ(answer->status.status, mess32::TTRANSSTATUS::TR_SUCCESS);
@@ -201,12 +201,12 @@ TEST_F(Requests, ToEndAnUnknownTransactionAreLogged) {
     EXPECT_EQ(log.lines().back(), "Panic1: transaction 77 not found, cannot close!");
 }
 
-// Else they would open what nobody closes any more.
+// A client may end while its transaction is still being opened. Otherwise, nobody would close that transaction.
 TEST_F(Requests, ThatStillOpenATransactionEndWithTheirClient) {
     m::CTRANSSTATUS end;
     end.status.TID = 7;
     arguments::Free_Connection_Attempts = 1'000'000;
-    define_database(501, "MAX=1"); // which is reserved for work outside transactions
+    define_database(501, "MAX=1"); // its only connection is reserved for work outside transactions
     kernel.send(*on<CSTARTDBTRANSACTION>(501));
     kernel.send(end);
     EXPECT_EQ(result_of(7), TRESULTCODE::QLN_MAX_CONNECTIONS);
@@ -222,7 +222,7 @@ TEST_F(Requests, ThatStillOpenATransactionEndWithTheirClient) {
     kernel.send(end);
     settle(kernel);
     has_ended.release();
-    EXPECT_EQ(result_of(7), TRESULTCODE::OTHER_ERROR); // the executor has said nothing
+    EXPECT_EQ(result_of(7), TRESULTCODE::OTHER_ERROR); // the executor has sent no answer
     while (Trans_Find2(7)) std::this_thread::yield();
     expect_no_more_answers();
 }

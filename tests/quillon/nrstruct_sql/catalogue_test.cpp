@@ -15,7 +15,7 @@ using enum global::TCOLUMNKIND;
 
 namespace {
 
-// A row of the catalogue for a column of the table "T".
+// The catalogue row that describes a column of the table "T".
 std::string row(const std::string& name, const std::string& type, const std::string& type_name = "X",
                 const std::string& size = "10", const std::string& bytes = "20", const std::string& digits = "NULL",
                 const std::string& nullable = "1", const std::string& is_nullable = "YES") {
@@ -174,7 +174,7 @@ TEST(Catalogue, TheNameOfTheSchemaIsNoPattern) {
     EXPECT_EQ(catalogue->descriptions[0].sql_type, SQL_INTEGER);
 }
 
-// Each call fails once: without a repair there are no lists, with one the reading begins again.
+// In each case, one call fails. If the connection cannot be repaired, there is no result. If it can, the reading begins again.
 TEST(Catalogue, IsReadWholeOrNotAtAll) {
     const std::string rows = row("A", "4") + row("B", "4");
     const std::pair<std::string, std::string> cases[] = {
@@ -203,7 +203,7 @@ TEST(Catalogue, IsReadWholeOrNotAtAll) {
     }
 }
 
-// Some drivers remark that they had to cut a name.
+// Some drivers return a row with the warning that they had to truncate a name.
 TEST(Catalogue, TakesARowWithARemarkAndAnAnswerOfAnUnknownWidth) {
     const WrittenLines lines;
     const ScriptedDriver driver;

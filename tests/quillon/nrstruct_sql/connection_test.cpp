@@ -200,7 +200,7 @@ TEST(Connection, ClosingRollsBackWhatItCannotCommit) {
     }
 }
 
-// SQLite's driver refuses to disconnect then, and the file would stay locked.
+// SQLite's driver refuses to disconnect while a statement or a transaction is open, and the file would stay locked.
 TEST(Connection, SqliteClosesWithAStatementAndATransactionOpen) {
     for (const bool no_commit : {false, true}) {
         Statement left;
@@ -225,7 +225,7 @@ TEST(Connection, SqliteClosesWithAStatementAndATransactionOpen) {
     }
 }
 
-// Without its rollback, nobody knows what the next commit would take along.
+// After a failed rollback, it is not known what the next commit would store.
 TEST(Connection, IsBrokenAfterAFailedRollbackWhateverItsProbeSays) {
     const WrittenLines lines;
     const ScriptedDriver driver("answer SQLEndTran ERROR HY000 1 no transaction\n");
@@ -239,7 +239,7 @@ TEST(Connection, IsBrokenAfterAFailedRollbackWhateverItsProbeSays) {
     EXPECT_FALSE(IsConnectionBroken(worker.connection));
 }
 
-// Whatever the locale is that the process was started with.
+// This must work with every locale in which the process was started.
 TEST(Connection, TextsReachADriverWithoutWideFunctionsAsTheyAre) {
     setenv("LC_ALL", "C", 1);
     unsetenv("PGCLIENTENCODING");

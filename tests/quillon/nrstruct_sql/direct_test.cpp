@@ -30,14 +30,14 @@ TEST(ExecDirect, TellsHowManyRowsHaveChanged) {
     }
 }
 
-// Each step fails once while the connection is sound, and once because it breaks.
+// Each step fails in two ways: with an error on a working connection, and because the connection breaks.
 TEST(ExecDirect, LeavesNothingBehindWhenAStepFails) {
     struct Case {
         const char* function;
         std::int64_t rows;
         const char* last_error;
         bool asks_for_repair;
-        int position; // of a connection that is sound
+        int position; // after an error on a working connection
     };
     const Case cases[] = {
         {"SQLAllocHandle", 0, "[ExecDirect] SqlAllocStmt", true, 1},
@@ -125,7 +125,7 @@ TEST(ExecuteCommand, FetchesOneInteger) {
     debuginfo::Set_By_Pattern("DBG.QUILLON", false, true);
 }
 
-// Oracle's driver does not know the wide form.
+// Oracle's driver does not support 64-bit integers.
 TEST(ExecuteCommand, FetchesANarrowIntegerWhereTheDriverNeedsIt) {
     for (const std::string script : {"name Oracle\n", "answer SQLBindCol ERROR\n"}) {
         const ScriptedDriver driver(script);

@@ -22,7 +22,7 @@ const Descriptions descriptions{
 
 global::TUNIVAL integer(std::int32_t number) { return value(global::TUNIVALKIND::INT, number); }
 
-// A browser on the scripted driver, which keeps its last statement.
+// A browser that uses the scripted driver and keeps its last statement.
 class Browser : public WorkerAtWork {
 public:
     using WorkerAtWork::WorkerAtWork;
@@ -45,7 +45,7 @@ public:
     SelectRequest request{.table = R"("T")", .structure = structure, .descriptions = descriptions, .rowset_size = 20};
     std::vector<global::TUNIVAL> parameters;
     std::unique_ptr<TSELECTSTMT> statement;
-    std::vector<bool> were_quiet; // the repairs
+    std::vector<bool> were_quiet; // for each repair: whether it wrote no messages
 };
 
 const std::string counted = "always SQLExecute SUCCESS\ncount 95\n";
@@ -72,8 +72,8 @@ TEST(SelectText, NamesWhatTheTableHas) {
     }
 }
 
-// The numbers of ODBC: cursor types 0 forward-only, 1 keyset and 3 static, concurrencies 1 read-only, 2 lock, 3 row versions, 4
-// values.
+// ODBC's numbers for cursor types: 0 forward-only, 1 keyset, 3 static. For concurrencies: 1 read-only, 2 lock, 3 row versions,
+// 4 values.
 TEST(PrepareSelect, AsksForTheCursorThatSuitsTheDatabase) {
     struct Case {
         const char* name;
@@ -115,7 +115,7 @@ TEST(PrepareSelect, AsksForTheCursorThatSuitsTheDatabase) {
 TEST(PrepareSelect, CountsWhereTheDriverDoesNot) {
     struct Case {
         const char* name;
-        const char* count; // of the driver
+        const char* count; // the row count that the driver reports
         Lines prepared;
     };
     const std::string select = R"(SQLPrepareW SELECT "A","C" FROM "T")", count = R"(SQLPrepareW SELECT COUNT(*) FROM "T")";
@@ -160,13 +160,13 @@ TEST(PrepareSelect, PreparesAgainOnlyWhatHasChanged) {
         EXPECT_EQ(calls_with(3), prepared("3"));
         EXPECT_EQ(calls_with(4), executed("4"));
     }
-    browser.open(); // whatever was prepared is gone
+    browser.open(); // a new connection, without prepared statements
     EXPECT_EQ(calls_with(5), prepared("5"));
-    browser.request.bind = false; // the values stay
+    browser.request.bind = false; // the old values are used again
     EXPECT_EQ(calls_with(6), executed("5"));
 }
 
-// A text that outgrows its buffer moves, for both statements.
+// A text that is too long for its buffer gets a new one. Both statements, the SELECT and the COUNT, must use it.
 TEST(PrepareSelect, ReadsNewValuesWhereverTheyLie) {
     const ScriptedDriver driver("always SQLExecute SUCCESS\ncount -1\nrow 5\n");
     Browser browser;
@@ -197,7 +197,7 @@ TEST(PrepareSelect, TriesAgainWithoutALockAndReportsOnlyThen) {
     EXPECT_FALSE(browser.Quiet);
 }
 
-// Each step fails once, because the connection breaks.
+// In each case, the connection breaks in one step.
 TEST(PrepareSelect, LeavesNothingBehindOrBeginsAgainAfterARepair) {
     struct Case {
         std::string function;
@@ -231,7 +231,7 @@ TEST(PrepareSelect, LeavesNothingBehindOrBeginsAgainAfterARepair) {
             driver.add("answer " + expected.function + " DEAD HY000 3 lost\n");
             EXPECT_EQ(browser.prepare(), repairs == 1 && expected.asked == 1);
             EXPECT_EQ(browser.asked.size(), expected.asked);
-            Lines reported = WrittenLines::take(); // here, or else by the repair
+            Lines reported = WrittenLines::take(); // the failures that are reported here and not by the repair
             std::erase(reported, "E Commit failed: (08S01)the connection is dead ErrorCode= 0");
             ASSERT_EQ(reported.size(), expected.asked == 0 ? 4u : 0u);
             EXPECT_TRUE(reported.empty() || reported.back() == "E (HY000)lost ErrorCode= 3");
@@ -254,7 +254,7 @@ TEST(PrepareSelect, GivesTheStatementsBackWhenAReuseFails) {
     driver.add("answer SQLBindCol SUCCESS\nanswer SQLBindCol ERROR\nanswer SQLBindCol ERROR\n");
     EXPECT_FALSE(browser.prepare());
     EXPECT_EQ(browser.connection.statements.size(), 2u);
-    // Nobody can take the failed result for the old one.
+    // The old result cannot be read any more, so it cannot be mistaken for the new one.
     SQLULEN fetched = 0;
     EXPECT_EQ(sql_3x::utils::SQLExtendedFetch(false, browser.statement->select.statement.handle(), SQL_FETCH_FIRST, 1, fetched,
                                               nullptr),
@@ -282,7 +282,7 @@ TEST(PrepareSelect, RefusesWhatCannotBeAsked) {
     EXPECT_TRUE(browser.statement->select.statement);
 }
 
-// Where a commit closes all cursors, the end of an earlier statement must not take the new one's rows away.
+// When a commit closes all cursors, freeing an earlier statement must not commit, as the new statement would lose its rows.
 TEST(FreeSelect, CommitsUnlessThatClosesAnotherCursor) {
     for (const int behaviour : {SQL_CB_CLOSE, SQL_CB_PRESERVE}) {
         const ScriptedDriver driver("cursor " + std::to_string(behaviour) + "\n" + counted);
@@ -356,7 +356,7 @@ TEST_P(SelectOf, GivesItsTotalAndAnyPage) {
     browser.parameters = {integer(96)};
     ASSERT_TRUE(browser.prepare());
     EXPECT_EQ(browser.statement->total_rows, 0);
-    EXPECT_EQ(browser.asked, Lines{}); // the driver takes the cursor that was asked for first
+    EXPECT_EQ(browser.asked, Lines{}); // the driver accepts the first kind of cursor that is requested
 }
 
 INSTANTIATE_TEST_SUITE_P(, SelectOf, testing::ValuesIn(engines), engine_name);

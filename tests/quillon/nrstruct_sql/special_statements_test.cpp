@@ -14,7 +14,7 @@ TEST(ClientCopy, IsFoundWhereverPostgresqlFindsIt) {
              "SELECT $$'$$, $a1$ $$ $a1$, $1; COPY t TO STDOUT",
              "SELECT 1 AS a$$; COPY t TO STDOUT; SELECT 1 AS b$$",
              "SELECT '\\', E'\\'', e'a'\n'\\'', date'\\'; COPY t TO STDOUT",
-             "SELECT '\\''; COPY t TO STDOUT", // without standard_conforming_strings
+             "SELECT '\\''; COPY t TO STDOUT", // when standard_conforming_strings is off
              "{oj COPY t TO STDOUT}",
          })
         EXPECT_TRUE(copies_through_client(text)) << text;

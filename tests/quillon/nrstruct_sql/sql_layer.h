@@ -1,4 +1,5 @@
-// What tests of the SQL layer need around it: a connection, a worker context that can repair it, and what the layer reports.
+// What the SQL layer needs from its callers, for tests: a connection, a worker context that can repair it, and a receiver for
+// the layer's reports.
 #pragma once
 
 #include <stdexcept>
@@ -14,7 +15,7 @@
 #include "tests/odbc/data_sources.h"
 #include "tests/support/written_lines.h"
 
-// Collects what reports send to the kernel: "log TEXT" and "requester ID: TEXT".
+// Collects the reports that would be sent to the kernel: "log TEXT" and "requester ID: TEXT".
 class SentReports {
 public:
     SentReports() {
@@ -58,7 +59,7 @@ public:
     nrstruct_sql::TDBCONNECTION connection;
     nrstruct_sql::Caller caller{.context = this, .debug_message = false, .requester = 7};
     int repairs = 0;
-    std::vector<std::string> asked; // with which error
+    std::vector<std::string> asked; // the error that led to each repair
 
 private:
     std::string data_source_;

@@ -9,7 +9,8 @@
 using namespace nrstruct_sql;
 using Lines = std::vector<std::string>;
 
-// Drivers give the address of a freed handle to the next statement.
+// Drivers use the address of a freed handle again for the next statement. So a handle that is freed twice would free another
+// statement.
 TEST(Statement, OnlyItsOwnerFreesItAndOnlyOnce) {
     const ScriptedDriver driver;
     Statement moved;
@@ -27,7 +28,7 @@ TEST(Statement, OnlyItsOwnerFreesItAndOnlyOnce) {
         EXPECT_EQ(driver.calls({"SQLFreeHandle"}), Lines{"SQLFreeHandle STMT"});
         EXPECT_EQ(worker.connection.statements, std::vector<Statement*>{&moved});
     }
-    EXPECT_FALSE(moved); // its connection is gone
+    EXPECT_FALSE(moved); // its connection is closed
 }
 
 TEST(Statement, AFailedAllocationMarksTheConnection) {
@@ -40,7 +41,8 @@ TEST(Statement, AFailedAllocationMarksTheConnection) {
     EXPECT_EQ(worker.connection.last_error, "[MyAllocStmt] SqlAllocStmt");
 }
 
-// The connection breaks in each step: with a repair the operation begins again, with its scroll options, too.
+// In each case, the connection breaks in one step. If it can be repaired, the operation begins again, and sets the scroll
+// options again.
 TEST(AllocAndPrepare, BeginsAgainAfterARepairAndReportsWithoutOne) {
     struct Case {
         const char* function;

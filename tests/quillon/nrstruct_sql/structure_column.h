@@ -1,4 +1,4 @@
-// Columns of a structure, for the tests of the table operations.
+// Makes columns of a structure for tests of table operations.
 #pragma once
 
 #include <string_view>

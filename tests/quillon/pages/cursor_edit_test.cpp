@@ -1,4 +1,5 @@
-// Edits through a driver's real cursor. Pages do without that of PostgreSQL, but it is the only one at hand.
+// Edits through a real cursor of an ODBC driver. The tests use PostgreSQL's driver, because no other one with such a cursor is
+// available. The program itself does not edit pages of PostgreSQL in this way.
 #include <gtest/gtest.h>
 
 #include "quillon/pages/page_read.h"

@@ -1,4 +1,4 @@
-// Requests in one line.
+// The descriptions of requests, each on one line.
 #include "quillon/reports/descriptions.h"
 
 #include <gtest/gtest.h>
@@ -20,7 +20,7 @@ namespace {
 thread_local bool lacks_large_blocks = false;
 }
 
-// Not inlined: the compiler would take new and free for a mistake.
+// Not inlined, because the compiler would then warn about memory from `new` that is released with `free`.
 [[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
     return lacks_large_blocks && size > 1'000'000 ? nullptr : std::malloc(size);
 }

@@ -1,4 +1,4 @@
-// Who learns that a table has changed.
+// Which browsers and triggers are told that a table has changed.
 #include "quillon/reports/refresh.h"
 
 #include <map>
@@ -69,7 +69,7 @@ TEST_F(Refreshes, ForgetBrowsersThatAreClosedOrTakenOver) {
     Trans_Free(*handle(1, BROWSER, pumps));
     const auto moved = handle(2, BROWSER, pumps);
     handle(2, BROWSER, valves);
-    Trans_Free(*moved); // its successor stays
+    Trans_Free(*moved); // the handle that has replaced it stays
     handle(3, BROWSER, pumps);
     handle(3, TABLE, pumps);
     handle(-4, BROWSER, pumps);
@@ -94,7 +94,7 @@ TEST_F(Refreshes, AreAnsweredWhenTheLastBrowserIsDone) {
     EXPECT_FALSE(answers());
     con->MsgQueue.Get(0);
     EXPECT_TRUE(answers());
-    Refresh_Table({.table_id = 902, .TransactId = 8}); // nobody shows it
+    Refresh_Table({.table_id = 902, .TransactId = 8}); // no browser shows this table
     EXPECT_TRUE(answers());
 }
 

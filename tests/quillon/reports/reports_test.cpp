@@ -1,4 +1,4 @@
-// Lines, reports and alarms of the database core.
+// The log lines, reports and alarms of the database core.
 #include "messages/m-db/requests.h"
 #include "messages/m-log/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
@@ -37,7 +37,7 @@ TEST_F(Reports, GoToTheConsoleAndTheLogOfTheirDatabase) {
     Log_Request_Error(*con, "again");
     EXPECT_EQ(lines.take(), (Lines{"D Db PLANT first", "D Db PLANT con 3:broken", "D ====", "D Db PLANT con 3:again"}));
     EXPECT_EQ(log.lines("process_ERR"), (Lines{"Db PLANT first", "Db PLANT con 3:broken", "===="}));
-    EXPECT_EQ(log.lines(), Lines{"===="}); // the database's traces are off
+    EXPECT_EQ(log.lines(), Lines{"===="}); // the traces of the database are off
     EXPECT_EQ(log.lines("PLANT"), Lines{"con 3:again"});
 }
 

@@ -1,4 +1,4 @@
-// What executed requests leave behind.
+// The statistics and log lines that requests leave after their execution.
 #include "messages/m-db/requests.h"
 #include "quillon/reports/durations.h"
 #include "quillon/state/databases.h"
@@ -28,7 +28,7 @@ protected:
         tables().Clear();
     }
 
-    // A request that has waited and was executed for so many seconds.
+    // The log lines for a request that has waited `waited` seconds and was executed for `executed` seconds.
     Lines log_of(std::unique_ptr<m::CMESSAGE> message, std::int64_t waited, std::int64_t executed) {
         constexpr std::int64_t second = 1'000'000'000;
         TMSGQUEUEEL request(std::move(message));
@@ -38,7 +38,7 @@ protected:
         WrittenLines::take();
         Log_Query_Duration(*con, request, {}, now - executed * second);
         Lines result = WrittenLines::take();
-        for (std::string& line : result) { // without the milliseconds
+        for (std::string& line : result) { // removes the milliseconds
             for (std::size_t at = 0; (at = line.find('.', at)) != line.npos; ++at) line.erase(at, 4);
         }
         return result;

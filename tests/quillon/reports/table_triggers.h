@@ -1,4 +1,4 @@
-// Triggers on tables without a kernel. What they are told is taken from the written lines.
+// Table triggers without a kernel. The log lines show which notices they would get.
 #pragma once
 
 #include <cstdint>
@@ -38,7 +38,7 @@ public:
     TableTriggers(const TableTriggers&) = delete;
     TableTriggers& operator=(const TableTriggers&) = delete;
 
-    // Since the lines were last taken.
+    // The notices since the lines were last taken.
     static Notices noticed() {
         Notices notices;
         for (const std::string& line : WrittenLines::take()) {

@@ -1,4 +1,4 @@
-// Scripts on real databases.
+// The requests of scripts, on real databases.
 #include "tests/quillon/script/script_run.h"
 
 using namespace utility;
@@ -9,7 +9,7 @@ namespace {
 class ScriptRequests : public ScriptRun, public testing::WithParamInterface<Engine> {
 protected:
     ScriptRequests() {
-        nrstruct_sql::Initialize(); // sets the locale by which SQL texts reach SQLite
+        nrstruct_sql::Initialize(); // sets the locale that SQLite's driver needs for SQL texts
         database.client("CREATE TABLE t (a INTEGER PRIMARY KEY, b VARCHAR(20));");
         define("MR=3", database.data_source());
     }
@@ -51,7 +51,7 @@ TEST_P(ScriptRequests, GoFromTheConnectToTheRows) {
     EXPECT_EQ(answered(worker, select("DELETE FROM t WHERE a = 4", {}, 2)), "OK");
     EXPECT_EQ(keys(), "1 3 ");
 
-    // What fails has changed nothing, and tells why.
+    // A request that fails changes nothing, and its answer gives the reason.
     const auto failed = answer_to(worker, exec("INSERT INTO t VALUES (9, 'x'), (1, 'x')"));
     EXPECT_EQ(failed->status.status, mess32::TTRANSSTATUS::TR_ERROR);
     EXPECT_EQ(failed->status.result, TRESULTCODE::ODBC_ERROR);
@@ -59,7 +59,7 @@ TEST_P(ScriptRequests, GoFromTheConnectToTheRows) {
     EXPECT_EQ(dynamic_cast<m::db::CSQL_ANSEXECDIRECT&>(*failed).RowCount, -1);
     EXPECT_EQ(answered(worker, select("SELECT nothing", {INT}, 2)), "ODBC_ERROR");
     EXPECT_EQ(answered(worker, prepare("SELECT nothing", {INT}, false)), "ODBC_ERROR");
-    EXPECT_EQ(answered(worker, fetch(1)), "QLN_SEQUENCE_ERROR"); // the earlier statement is gone, too
+    EXPECT_EQ(answered(worker, fetch(1)), "QLN_SEQUENCE_ERROR"); // the earlier statement has been freed, too
     EXPECT_EQ(answered(worker, prepare("INSERT INTO t VALUES (#PAR#, 'x')", {}, true)), "OK");
     EXPECT_EQ(answered(worker, bind({value(INT, 1)})), "ODBC_ERROR");
     EXPECT_EQ(keys(), "1 3 ");
@@ -73,7 +73,7 @@ TEST_P(ScriptRequests, EndTheirTransactionsAsTheySay) {
     EXPECT_EQ(answered(worker, connect_request()), "OK");
     EXPECT_EQ(answered(worker, exec("INSERT INTO t VALUES (1, 'x')")), "OK 1");
     EXPECT_EQ(answered(worker, select("SELECT a FROM t", {INT}, 9)), "OK [INT 1]");
-    EXPECT_EQ(worker.con.handles.count(), 2); // without that of the select
+    EXPECT_EQ(worker.con.handles.count(), 2); // the select has left no handle
     EXPECT_EQ(keys(), "");
     EXPECT_EQ(answered(worker, control(40, commit)), "OK");
     EXPECT_EQ(keys(), "1 ");
@@ -98,6 +98,6 @@ TEST_F(ScriptRun, CallsProcedures) {
     answered(worker, connect_request());
     EXPECT_EQ(answered(worker, call("CALL twice(inout ?)", {value(INT, 7)})), "OK [INT 14]");
     EXPECT_EQ(answered(worker, call("CALL thrice(inout ?)", {value(INT, 7)})), "ODBC_ERROR [INT 7]");
-    // A value that no answer can carry.
+    // The procedure returns a value that an answer cannot contain.
     EXPECT_EQ(answered(worker, call("CALL thrice(inout ?)", {global::TUNIVAL(AL)})), "ODBC_ERROR");
 }

@@ -1,4 +1,4 @@
-// What scripts may do, and what becomes of their requests when something fails.
+// What scripts are allowed to do, and what happens to their requests when something fails.
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/script/script_run.h"
 
@@ -50,7 +50,7 @@ TEST_F(Scripts, ChangeNothingThroughATableThatTheyMayOnlyRead) {
     EXPECT_EQ(answered(worker, fetch(5)), "OK [INT 1]");
     EXPECT_EQ(answered(worker, select("SELECT a FROM t", {INT}, 5), read_only), "OK [INT 1]");
 
-    EXPECT_EQ(answered(worker, connect_request(), table(2)), "OK"); // takes the handle over
+    EXPECT_EQ(answered(worker, connect_request(), table(2)), "OK"); // opens the same handle again, now with write access
     EXPECT_EQ(answered(worker, exec(change)), "OK 1");
     EXPECT_EQ(database.client("SELECT a FROM t;"), "2\n");
 }
@@ -73,7 +73,7 @@ TEST_F(Scripts, HaveConnectionsOfTheirOwn) {
     EXPECT_EQ(answered(worker, exec("UPDATE t")), "OK 0");
     EXPECT_EQ(driver.calls({"SQLEndTran"}).front(), "SQLEndTran COMMIT");
 
-    // Without automatic commit, what a select has changed is taken back.
+    // Without automatic commit, the changes that a SELECT has made are rolled back.
     Worker manual(independent(2, string + ";acd"));
     driver.add("answer SQLExecute SUCCESS\nrow 5\n");
     EXPECT_EQ(answered(manual, select("SELECT nextval('s')", {INT}, 1)), "OK [INT 5]");
@@ -101,7 +101,7 @@ TEST_F(Scripts, AreToldWhyTheyGetNoHandle) {
     transaction.con.state = TCONNECTSTATE::NORMAL;
     EXPECT_EQ(answered(transaction, connect_request(41)), "QLN_CONNECTION_BROKEN_ERROR");
 
-    // Nobody waits for the answers to the number 0, but a select brings its rows.
+    // A request with the number 0 gets no answer, except that a select still returns its rows.
     EXPECT_EQ(Trans_Find2(0), nullptr);
     serve(other, std::make_unique<TMSGQUEUEEL>(connect_request(0)));
     EXPECT_NE(Trans_Find2(0), nullptr);
@@ -126,7 +126,7 @@ TEST_F(Scripts, LoseTheirStatementWithTheConnection) {
     EXPECT_EQ(answered(worker, prepare("SELECT x", {INT}, false)), "OK");
     EXPECT_EQ(answered(worker, fetch(1)), "OK [INT 1]");
 
-    // It breaks in another request, and is repaired after that.
+    // The connection breaks in another request, and is repaired after it.
     driver.add("answer SQLExecDirectW DEAD 08S01 0 gone\n");
     EXPECT_EQ(answered(worker, exec("UPDATE t")), "QLN_CONNECTION_BROKEN_ERROR-1");
     EXPECT_FALSE(Is_Not_Open(worker.con));
@@ -135,7 +135,7 @@ TEST_F(Scripts, LoseTheirStatementWithTheConnection) {
     EXPECT_EQ(answered(worker, bind({value(INT, 1)})), "QLN_CONNECTION_BROKEN_ERROR");
     EXPECT_EQ(driver.calls({"SQLAlloc", "SQLFree", "SQLExec", "SQLBind", "SQLFetch"}), Lines{});
 
-    // A new one can be prepared, also on a connection that is still closed.
+    // A new statement can be prepared, even when the connection is still closed.
     CloseDatabase(worker.con, true);
     EXPECT_EQ(answered(worker, prepare("SELECT x", {INT}, false)), "OK");
     driver.add("answer SQLEndTran ERROR HY000 0 no\n");
@@ -144,7 +144,7 @@ TEST_F(Scripts, LoseTheirStatementWithTheConnection) {
     EXPECT_EQ(driver.calls({"SQLPrepareW"}), Lines{});
 }
 
-// Some databases close a result when something is committed.
+// Some databases close an open result at every commit.
 TEST_F(Scripts, KeepTheirResultUntilTheyHaveReadIt) {
     const ScriptedDriver driver("cursor 1\n");
     Worker worker(plant.con(-1));
@@ -176,7 +176,7 @@ TEST_F(Scripts, LeaveNoHandleOfASelectBehind) {
             EXPECT_TRUE(worker.con.statements.empty());
         }
     }
-    auto request = select("SELECT \xFF", {INT}, 1); // no text
+    auto request = select("SELECT \xFF", {INT}, 1); // not valid UTF-8
     const std::int32_t id = request->TransactId;
     EXPECT_EQ(answered(worker, std::move(request)), "OTHER_ERROR");
     EXPECT_EQ(Trans_Find2(id), nullptr);
@@ -212,7 +212,7 @@ TEST_F(Scripts, TellOthersWhatTheirTransactionsHaveChanged) {
                               "COMMIT refreshed 1 table(s) with 1 refresh(s)", "COMMIT END"}));
     EXPECT_EQ(answered(worker, control(40, static_cast<m::db::TDBTRANSCONTROL>(7))), "OTHER_ERROR");
 
-    // What it has done is gone with the session.
+    // The session has ended, and the transaction's changes are lost with it.
     worker.con.handles.find(40)->opening = 0;
     driver.calls();
     EXPECT_EQ(answered(worker, control(40, commit)), "QLN_CONNECTION_BROKEN_ERROR");

@@ -1,4 +1,4 @@
-// A script at work: its requests are executed one by one on a worker, and each is compared with its answer.
+// Test fixture for the requests of a script: a worker executes them one by one, and the test compares the answers.
 #pragma once
 
 #include <memory>
@@ -90,7 +90,7 @@ protected:
         serve(worker, std::move(element));
         return kernel.wait_for<m::CTRANSSTATUS>([&](const m::CTRANSSTATUS& answer) { return answer.status.TID == id; });
     }
-    // "OK 3" with a number of rows, "OK [INT 1, TXT 'x'] [INT 2, TXT null]" with rows.
+    // The answer as a text: "OK 3" when it has a number of rows, "OK [INT 1, TXT 'x'] [INT 2, TXT null]" when it has rows.
     std::string answered(utility::Worker& worker, std::unique_ptr<m::CMESSAGE> request,
                          const std::shared_ptr<utility::TTABLEDETAIL>& table = nullptr) {
         const auto answer = answer_to(worker, std::move(request), table);

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::uint32_t table_id = 300, structure_id = 200;
 
-// Both name their number of columns in more than one place, so that a mixture of two definitions shows.
+// Both functions store the number of columns in more than one place, so that a test can recognise a mixture of two definitions.
 TTABLEDEFINITION table_with(std::size_t columns) {
     TTABLEDEFINITION definition;
     definition.object.item.object_name = krvu::sbutf8::BOUNDED_64("TABLE_" + std::to_string(columns));
@@ -31,7 +31,7 @@ std::shared_ptr<const CSTRUCTTYPDETAIL> structure_with(std::size_t columns) {
     return structure;
 }
 
-// As a worker does it before it uses the table.
+// Reads the columns as a worker does before it uses the table.
 std::shared_ptr<const TTABLECOLUMNS> read_columns(TTABLEDETAIL& table) {
     const synchro::Guard guard(table.catalogue_lock);
     if (auto current = table.current_columns()) return current;
@@ -67,7 +67,7 @@ TEST(Definitions, ChangeWhileWorkersReadThem) {
             }
         });
     }
-    // Until every reader has seen some of it.
+    // Changes the definitions until every reader has read often enough.
     const auto all_have_read = [&] { return std::ranges::all_of(readings, [](const auto& count) { return count >= 200; }); };
     std::size_t columns = 1;
     for (; columns < 300 || !all_have_read(); ++columns) {
@@ -82,7 +82,7 @@ TEST(Definitions, ChangeWhileWorkersReadThem) {
     EXPECT_EQ(table->statistics.get()[enumeration::code(TREQUESTKIND::DB_CONTROL)],
               (TOPSTATIST{.executions = total, .total = total * 0.5, .longest = 0.5, .slowest = "reading"}));
 
-    // What was read counts until the table or its structure changes.
+    // The columns that were read are valid until the table or its structure changes.
     const auto read = read_columns(*table);
     EXPECT_EQ(read_columns(*table), read);
     table->definition.set(table_with(3));

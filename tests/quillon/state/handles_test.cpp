@@ -1,4 +1,4 @@
-// The registries of handles and of a database's connections.
+// The registries of handles and of the connections of a database.
 #include <gtest/gtest.h>
 
 #include <vector>
@@ -41,7 +41,7 @@ TEST(Handles, OfOneIdBelongToOneConnection) {
     EXPECT_EQ(Trans_Find1(7), first);
     EXPECT_EQ(other->handles.count(), 0);
 
-    // The same connection takes it over.
+    // The same connection can open a handle with this id again.
     const auto second = handle_on(con, 7);
     opened = Trans_Insert_New(second);
     ASSERT_NE(opened, nullptr);
@@ -49,10 +49,10 @@ TEST(Handles, OfOneIdBelongToOneConnection) {
     EXPECT_TRUE(second->Doomed);
     EXPECT_EQ(con->handles.count(), 1);
 
-    Trans_Free(*first); // is not registered any more
+    Trans_Free(*first); // this handle is not registered any more
     EXPECT_EQ(Trans_Find2(7), second);
 
-    // Nobody waits for a worker that has ended, and its ids are free.
+    // No request waits for a worker that has ended, and the ids of its handles can be used again.
     EXPECT_TRUE(con->MsgQueue.Close().empty());
     EXPECT_EQ(Trans_Find2(7), nullptr);
     EXPECT_NE(Trans_Insert_New(handle_on(other, 7)), nullptr);
@@ -97,7 +97,7 @@ TEST(Handles, LeaveTheirHistoryInTheActionMonitor) {
         place = history.find(text, place);
         EXPECT_NE(place, history.npos) << text << " in " << history;
     }
-    EXPECT_EQ(content_of(directory / "closed").find("Find2"), std::string::npos); // it is complete
+    EXPECT_EQ(content_of(directory / "closed").find("Find2"), std::string::npos); // the handle's entry has ended
 }
 
 TEST(Connections, GetFreeIds) {
@@ -160,7 +160,7 @@ TEST(Requests, WaitForTheirWorker) {
         EXPECT_EQ(request->kind, TREQUESTKIND::SQL_FETCH);
         EXPECT_TRUE(Queue_Request(*con, request));
     }
-    EXPECT_EQ(con->state, TCONNECTSTATE::NORMAL); // nobody else gets the connection now
+    EXPECT_EQ(con->state, TCONNECTSTATE::NORMAL); // no other client gets the connection now
     EXPECT_EQ(con->queue_peak.exchange(0), 3);
     EXPECT_EQ(con->MsgQueue.Close().size(), 3U);
     auto late = fetch();

@@ -1,4 +1,4 @@
-// Where the lines about databases go.
+// To which logs the lines about databases are written.
 #include <gtest/gtest.h>
 
 #include <string>

@@ -13,7 +13,7 @@ TEST(Parameters, AreReadFromADatabasesText) {
         {"PRE=2;MAX=8", {.PRE = 2, .MAX = 8, .NTC = 2}},
         {"max= 3 ;mr=-5;close=-1;ls=-1;WDC=-2", {.MAX = 3, .CLOSE = -1, .NTC = 1, .WDC = -2}},
         {"debug;off;MR=abc;BRC=1;BRC=4;NTC=7", {.DEBUG = true, .OFF = true, .NTC = 7, .BRC = 4}},
-        {"DEBUG=1;PRE;EO=5;LO=1=2;UNKNOWN=3;;", {.EO = 5, .NTC = 5}}, // a key counts in its own form only
+        {"DEBUG=1;PRE;EO=5;LO=1=2;UNKNOWN=3;;", {.EO = 5, .NTC = 5}}, // keys in a wrong form are ignored
         {"PRE=2;A_KEY_OF_MORE_THAN_THIRTY_BYTES=1;LO=0000000000000000000000000000009", {.PRE = 2, .NTC = 5}},
         {"abcdefghijklmnopqrstuvwxyzabcž=1;PRE=2", {.PRE = 2, .NTC = 5}},
     };

@@ -1,4 +1,4 @@
-// A database with connections, for tests of what works on them.
+// The record of a database with connections, for tests of the units that use it.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 #include "quillon/state/handle_registry.h"
 #include "quillon/state/worker_record.h"
 
-// In no registry. Its connections end with it.
+// This database is in no registry. Its connections end with the object.
 class Plant {
 public:
     explicit Plant(std::string_view parameters = {}, std::uint32_t id = 500, std::string_view data_source = {}) {
@@ -29,7 +29,7 @@ public:
     Plant(const Plant&) = delete;
     Plant& operator=(const Plant&) = delete;
 
-    // A registered connection, without a thread and not opened.
+    // Adds a connection to the database. It has no thread and is not open.
     std::shared_ptr<utility::TCONDETAIL> con(std::int32_t connect_id, std::int32_t number = 1) {
         auto made = std::make_shared<utility::TCONDETAIL>(
             utility::TNEWCONNECTION{.database = database, .number = number, .connect_id = connect_id});

@@ -24,7 +24,7 @@ using mess32::TRESULTCODE;
 
 namespace {
 
-// "M.CTRANSSTATUS 7 TR_ERROR OBJECT_NOT_FOUND 12": the class, what it says, and its priority.
+// An answer as a text: "M.CTRANSSTATUS 7 TR_ERROR OBJECT_NOT_FOUND 12" is the class, the content and the priority.
 std::string shown(const Answer& answer) {
     std::string text(messages::External_Name(*answer.message));
     if (const auto* status = dynamic_cast<const m::CTRANSSTATUS*>(answer.message.get())) {
@@ -48,7 +48,7 @@ Texts refused(const m::CMESSAGE& request, const Refusal& refusal) {
     return texts;
 }
 
-// A request of priority 12 with the id 7.
+// A request with the priority 12 and this id.
 template <class Request>
 Request made(std::int32_t id = 7) {
     Request request;

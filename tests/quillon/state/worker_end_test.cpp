@@ -1,4 +1,5 @@
-// A worker ends while clients use its connection: everybody who waits is answered, and nothing is left.
+// A worker ends while clients use its connection. Every request that waits must get an answer, and no handle or statement may
+// be left.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -32,14 +33,14 @@ protected:
         settle(kernel);
     }
 
-    // A handle with a statement, which must be gone before the connection closes.
+    // Opens a handle with a statement. The statement must be freed before the connection closes.
     static void open_handle(const std::shared_ptr<TCONDETAIL>& con, std::int32_t id) {
         TOPENHANDLE* const handle = Trans_Insert_New(handle_on(con, id));
         handle->script = std::make_unique<nrstruct_sql::TSCRIPTSTMT>();
         EXPECT_EQ(nrstruct_sql::MyAllocStmt(*con, handle->script->statement), SQL_SUCCESS);
     }
 
-    // As the intake does it, while the worker may end at any moment.
+    // Queues a request as the intake does. The worker may end at any moment.
     static void ask(std::int32_t handle_id, std::unique_ptr<TMSGQUEUEEL> element) {
         element->handle = Trans_Find2(handle_id);
         if (element->handle && Queue_Request(*element->handle->con, element)) return;
@@ -86,7 +87,7 @@ TEST_F(WorkerEnd, AnswersEverybodyOnce) {
                 EXPECT_TRUE(con->statements.empty());
                 CloseDatabase(*con, false);
             };
-            // Each is the first one to start in every other round.
+            // The two threads start in alternating order.
             std::jthread first, second;
             if (round % 2 == 0) first = std::jthread(late);
             second = std::jthread(ending);

@@ -1,4 +1,4 @@
-// What the database says about the columns of a table.
+// Compares the definition of a table with the columns that it has in the database.
 #include "quillon/tables/column_check.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ using nrstruct_sql::TCOLUMNDESCRIPT;
 
 namespace {
 
-// A column of the table "t" in the catalogue.
+// The catalogue row that describes a column of the table "t".
 std::string catalogue_row(const std::string& name, int type) {
     return "row c|s|t|" + name + "|" + std::to_string(type) + "|X|10|20|NULL|10|1|r|d|1|1|1|1|YES\n";
 }
@@ -58,7 +58,7 @@ TEST_F(TableCheck, AsksOnceForEachDefinition) {
     driver_.add(answer + catalogue_row("A", SQL_INTEGER));
     EXPECT_NE(test(AskDatabase::always), first);
     Handle_Table_Msg(table_message());
-    EXPECT_FALSE(test()); // the catalogue has no such table
+    EXPECT_FALSE(test()); // the catalogue does not contain the table
     EXPECT_NE(threadvalue_errormsg::SQLERROR_ATTRIBUTE, "");
     driver_.add(answer + catalogue_row("A", SQL_INTEGER));
     EXPECT_TRUE(test());
@@ -97,7 +97,7 @@ TEST(TableColumns, AreComparedWithTheStructure) {
     definition.optional_columns = definition.not_null_columns = {1, 2};
     EXPECT_EQ(compare(definition, {INT, 0, false}), TCOLUMNDIFFERENCES{});
     EXPECT_EQ(compare(definition, {INT, SQL_INTEGER, true}), TCOLUMNDIFFERENCES{});
-    definition.not_null_columns = {3, 2}; // recognised only in ascending order
+    definition.not_null_columns = {3, 2}; // the columns are recognised only in ascending order
     EXPECT_EQ(compare(definition, {INT, SQL_INTEGER, true}).not_null, "X,");
 }
 

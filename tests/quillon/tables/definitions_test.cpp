@@ -91,7 +91,7 @@ TEST_F(Definitions, FollowTheStructure) {
 TEST_F(Definitions, RegisterTablesForThePeriodicDelete) {
     struct Case {
         std::int32_t depth, column;
-        const char* time_column; // null: the table is not registered
+        const char* time_column; // null: the table is not registered for the deletion of old rows
         const char* problem = nullptr;
     };
     const Case cases[] = {

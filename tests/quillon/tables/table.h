@@ -1,4 +1,4 @@
-// A configured table for tests: its structure and definition, as the kernel sends them.
+// A table for tests: its structure and its definition, as the kernel sends them.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ inline void define_structure(StructureColumns columns) {
     utility::Handle_Struct_Msg(message);
 }
 
-// With the defaults, a table that may be written.
+// The definition of the table. By default, it can be read and written.
 inline m::d::CDB_TABLEMSG table_message(std::string_view key_columns = "1") {
     m::d::CDB_TABLEMSG message;
     message.object.item.object_id = table_id;

@@ -1,4 +1,4 @@
-// The end of handles.
+// What a worker does when a handle is closed.
 #include "quillon/reports/refresh.h"
 #include "tests/quillon/worker/worker_run.h"
 
@@ -37,7 +37,7 @@ TEST_F(Closes, OfATransactionTakeBackEverything) {
     EXPECT_TRUE(worker.con.statements.empty());
     for (const std::int32_t id : {40, 41, 42, 43}) EXPECT_EQ(Trans_Find2(id), nullptr) << id;
     EXPECT_EQ(worker.con.state, TCONNECTSTATE::AVAIL);
-    serve(worker, end_of(41)); // is gone
+    serve(worker, end_of(41)); // this handle is already closed
     expect_no_more_answers();
 }
 
@@ -64,7 +64,7 @@ TEST_F(Closes, RefreshWhoeverShowsTheTable) {
     EXPECT_EQ(refresh->fields().Comment, "Triggered by DB_DISCONNECTeditor");
     EXPECT_EQ(browsing.con.MsgQueue.Length(), 0);
 
-    open(worker, 7, THANDLEKIND::TABLE); // has changed nothing
+    open(worker, 7, THANDLEKIND::TABLE); // this handle has changed nothing
     worker.execute(*end_of(7));
     EXPECT_EQ(browsing.con.MsgQueue.Length(), 0);
 }

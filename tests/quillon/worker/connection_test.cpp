@@ -1,4 +1,4 @@
-// Connections that cannot be opened, break, and come back.
+// Connections that cannot be opened, that break, and that are repaired.
 #include "quillon/nrstruct_sql/scripts/script_fetch.h"
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/worker/worker_run.h"
@@ -59,7 +59,7 @@ TEST_F(Connections, WaitWhileTheirDatabaseIsOff) {
     EXPECT_EQ(logins(driver), 1U);
 }
 
-// The connection breaks in one step of a request; the next request finds it repaired.
+// In each case, the connection breaks in one step of a request. It must be repaired before the next request.
 TEST_F(Connections, AreRepairedAndCostOneRequestAtMost) {
     struct Case {
         const char* step;
@@ -84,7 +84,7 @@ TEST_F(Connections, AreRepairedAndCostOneRequestAtMost) {
         EXPECT_TRUE(wrote(expected.repaired_by));
         EXPECT_EQ(served(worker, 2, 7), TRESULTCODE::OK);
 
-        // The others look at theirs, once.
+        // The other workers check their connections once.
         other.Recheck_Connection(true);
         other.Recheck_Connection(true);
         EXPECT_EQ(log_lines(), Lines{"[B] checking if disconnected.."});
@@ -110,10 +110,10 @@ TEST_F(Connections, StayClosedUntilTheirDatabaseIsBack) {
     EXPECT_EQ(std::ranges::count(log, "[A] reconnected"), 0);
 
     EXPECT_EQ(served(worker, 2, 7),
-              TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR); // the fifth login, then [A] has one that succeeds
+              TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR); // the fifth login fails, the one after it succeeds
     EXPECT_EQ(served(worker, 3, 7), TRESULTCODE::OK);
 
-    // Also a connection that was idle all the time.
+    // A connection that was idle all the time is repaired, too.
     driver.add("answer SQLTablesW DEAD 08S01 0 gone\n");
     log_lines();
     other.Recheck_Connection(true);
@@ -141,9 +141,9 @@ TEST_F(Connections, OfADatabaseTransactionLoseItWhenTheyBreak) {
     EXPECT_EQ(Trans_Find2(41), nullptr);
     EXPECT_EQ(worker.con.handles.count(), 0);
     EXPECT_TRUE(wrote("[A] reconnected"));
-    EXPECT_EQ(worker.make_ready(), Readiness::lost); // nothing could commit what a new handle does
+    EXPECT_EQ(worker.make_ready(), Readiness::lost); // without the transaction, nothing could commit the work of a new handle
 
-    // A statement that is interrupted is not repeated on another session, whatever handle asks.
+    // An interrupted statement is not repeated in another session, whichever handle it came from.
     open_handle(worker, 42);
     CloseDatabase(worker.con, true);
     EXPECT_EQ(served(worker, 3, 42), TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
@@ -162,7 +162,8 @@ TEST_F(Connections, ShowASignOfLifeThatCostsNobodyAResult) {
     EXPECT_EQ(driver.calls(), Lines{});
 }
 
-// The server's own view of a session that works, rests, and is cut.
+// Checks in the server's own list of sessions that a session has no open transaction while it is idle. Then the server ends the
+// session.
 TEST_F(Connections, LeaveNoTransactionOpenAndSurviveTheirServer) {
     const TestDatabase database(Engine::postgresql);
     define("", database.data_source());
@@ -178,7 +179,7 @@ TEST_F(Connections, LeaveNoTransactionOpenAndSurviveTheirServer) {
     EXPECT_EQ(serve_text(2, "SELEKT"), TRESULTCODE::ODBC_ERROR);
     EXPECT_EQ(database.client("SELECT state" + others), "idle\n");
 
-    // Also while a script reads its rows.
+    // This is also true while a script is reading rows.
     TOPENHANDLE* const handle = worker.con.handles.find(7);
     const std::vector kinds{global::TUNIVALKIND::INT};
     handle->script = PrepareSqlStmt({.text = "SELECT a FROM t", .columns = kinds}, worker.con, worker.caller()).statement;
@@ -190,6 +191,6 @@ TEST_F(Connections, LeaveNoTransactionOpenAndSurviveTheirServer) {
     database.client("SELECT pg_terminate_backend(pid)" + others);
     EXPECT_EQ(serve_text(3, "DELETE FROM t"), TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     EXPECT_EQ(serve_text(4, "DELETE FROM t"), TRESULTCODE::OK);
-    EXPECT_FALSE(handle->script->statement); // from before
+    EXPECT_FALSE(handle->script->statement); // the statement of the lost session
     CloseDatabase(worker.con, true);
 }

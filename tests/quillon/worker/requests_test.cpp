@@ -1,4 +1,4 @@
-// What surrounds an executor.
+// What a worker does before and after it calls the executor of a request.
 #include "messages/m-o/browser.h"
 #include "tests/quillon/worker/worker_run.h"
 
@@ -17,13 +17,13 @@ TEST_F(Requests, GetTheirOneAnswerWhateverTheirExecutorDoes) {
 
     serve(worker, statement(1, 7, "raise"));
     EXPECT_EQ(result_of(1), TRESULTCODE::OTHER_ERROR);
-    EXPECT_EQ(driver.calls({"SQLEndTran"})[1], "SQLEndTran ROLLBACK"); // behind the commit of the statement itself
+    EXPECT_EQ(driver.calls({"SQLEndTran"})[1], "SQLEndTran ROLLBACK"); // after the commit of the statement itself
     EXPECT_TRUE(wrote("SQL_EXEC_DIRECT - exception"));
     serve(worker, statement(2, 7, "forget"));
     EXPECT_EQ(result_of(2), TRESULTCODE::OTHER_ERROR);
     EXPECT_EQ(served(worker, 3, 8), TRESULTCODE::OBJECT_NOT_FOUND);
 
-    auto fetch = std::make_unique<m::db::CSQL_FETCH>(); // nobody executes it here
+    auto fetch = std::make_unique<m::db::CSQL_FETCH>(); // there is no executor for this request here
     fetch->TransactId = 4;
     serve(worker, std::make_unique<TMSGQUEUEEL>(std::move(fetch)));
     const auto rows = kernel.wait_for<m::db::CDB_ANSREADMSG>();
@@ -43,7 +43,7 @@ TEST_F(Requests, LeaveTheConnectionAsOthersNeedIt) {
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     driver.calls();
 
-    // It is available when nobody has a handle on it and nothing is on its way to it.
+    // A connection is available when it has no handles and no requests are being sent to it.
     Hand_Out(worker.con);
     worker.After_Request();
     EXPECT_EQ(worker.con.state, TCONNECTSTATE::LIVE);
@@ -58,9 +58,9 @@ TEST_F(Requests, LeaveTheConnectionAsOthersNeedIt) {
     open_handle(worker, 7);
     worker.After_Request();
     EXPECT_EQ(worker.con.state, TCONNECTSTATE::NORMAL);
-    EXPECT_EQ(driver.calls({"SQLEndTran"}), Lines(4, "SQLEndTran COMMIT")); // no transaction stays open
+    EXPECT_EQ(driver.calls({"SQLEndTran"}), Lines(4, "SQLEndTran COMMIT")); // so no transaction stays open
 
-    // A result that a commit would close stays open.
+    // There is no commit when it would close an open result.
     worker.con.cursor_commit_behavior = SQL_CB_CLOSE;
     TOPENHANDLE* const handle = worker.con.handles.find(7);
     handle->script = std::make_unique<nrstruct_sql::TSCRIPTSTMT>();
@@ -70,7 +70,7 @@ TEST_F(Requests, LeaveTheConnectionAsOthersNeedIt) {
     EXPECT_EQ(driver.calls({"SQLEndTran"}), Lines{});
 
     lines.take();
-    worker.con.auto_commit = false; // as a connect with ACD leaves it
+    worker.con.auto_commit = false; // as after a connect request with ACD
     worker.After_Request();
     EXPECT_TRUE(worker.con.auto_commit);
     worker.con.Task_NTC = false;
@@ -91,7 +91,7 @@ TEST_F(Requests, AreCountedAndLoggedWhenTheyAreSlow) {
     const auto statistics = plant.database->statistics.get();
     EXPECT_EQ(statistics[enumeration::code(TREQUESTKIND::SQL_EXEC_DIRECT)].executions, 1);
 
-    // A browser's wish is no work on the database.
+    // A change of a browser's refresh setting does not count as database work.
     auto wish = std::make_unique<m::o::CCHANGEBROWSERAUTOREFRESH>();
     wish->ConnectId = 7;
     wish->auto_refresh = false;

@@ -1,4 +1,4 @@
-// Values in the buffers of ODBC, and as literals.
+// Values in ODBC buffers and as SQL literals.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -25,7 +25,7 @@ TUNIVAL valid(TUNIVALKIND kind, global::Payload payload) {
     return value;
 }
 
-// A text in a slot of 4 characters and a NUL, as a driver leaves it.
+// Reads a text from a buffer for 4 characters and a NUL, filled as a driver does it.
 std::string fetched_text(std::u16string_view units, SQLLEN bytes) {
     const CFETCHDATA buffer(TCOLUMNKIND::TEXT, 2, 4);
     const BufferElement element = buffer.row(2);
@@ -55,7 +55,7 @@ TEST(Buffers, RefuseWhatTheyCannotHoldAndStayAsTheyWere) {
     put(integers, valid(TUNIVALKIND::INT, -7));
     EXPECT_THROW(put(integers, valid(TUNIVALKIND::RE, 1.0)), errors::RANGE_ERROR);
     EXPECT_EQ(integers.row(1).integer(), -7);
-    put(texts, valid(TUNIVALKIND::TXT, "abc")); // the database says whether that is too long
+    put(texts, valid(TUNIVALKIND::TXT, "abc")); // longer than the column; the database decides whether to accept it
     EXPECT_THROW(put(texts, valid(TUNIVALKIND::TXT, "abcd")), errors::LENGTH_ERROR);
     EXPECT_THROW(put(texts, valid(TUNIVALKIND::TXT, "\xFF")), errors::Failure);
     EXPECT_EQ(texts.row(1).text(), "abc");
@@ -74,7 +74,7 @@ TEST(Literals, ShowEveryKind) {
     struct Case {
         TUNIVAL value;
         const char* traced;
-        const char* literal; // null: none
+        const char* literal; // null: there is none
     };
     const Case cases[] = {
         {valid(TUNIVALKIND::BO, std::uint8_t{1}), " BTRUE;", "1"},

@@ -16,7 +16,7 @@ TEST(ProcParameters, AreTheWordsBeforeTheMarkers) {
         {"? = call p(\u017E, in ?)", "? = call p(\u017E,?)", {INPUT_OUTPUT, INPUT}},
         {"in ?, (IN ?, (in  ?, (in?, begin ?", "in ?, (IN ?, (in  ?, (in?, begin ?", std::vector(5, INPUT_OUTPUT)},
         {"p(in ?, in ?)", "p(?,?)", {INPUT}}, // fewer directions than markers
-        {"p(in ?)", "p(?)", {INPUT, OUTPUT}}, // more
+        {"p(in ?)", "p(?)", {INPUT, OUTPUT}}, // more directions than markers
         {"p('in ?')", "p('in ?')", {INPUT_OUTPUT}},
         {"", "", {}},
     };

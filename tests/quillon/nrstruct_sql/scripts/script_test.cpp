@@ -1,4 +1,4 @@
-// The statements and procedure calls of scripts on the scripted driver: what they do when a step fails.
+// The statements and procedure calls of scripts, with the scripted driver: what happens when a step fails.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 #include "quillon/nrstruct_sql/direct.h"
 #include "tests/odbc/script.h"
 
-// A namespace for the names of the kinds of values: its neighbours use those of the kinds of columns.
+// This namespace separates the names of value kinds from the same names of column kinds in the neighbouring files.
 namespace script_test {
 
 using namespace nrstruct_sql;
@@ -21,7 +21,7 @@ namespace {
 
 bool prepare(Script& script, bool has_parameters) { return script.prepare("SELECT x", {INT, TXT}, has_parameters); }
 
-// Each operation, and what must have gone well before it.
+// An operation, and the steps that must have succeeded before it.
 struct Action {
     const char* name;
     void (*before)(Script& script);
@@ -41,22 +41,22 @@ const Action calling{"call", [](Script&) {},
 
 } // namespace
 
-// Each step fails once while the connection is sound, and once because it breaks.
+// Each step fails in two ways: with an error on a working connection, and because the connection breaks.
 TEST(Scripts, LeaveNothingBehindWhenAStepFails) {
     struct Case {
         const Action& action;
         const char* function;
         const char* last_error;
         bool asks_for_repair = false;
-        const char* earlier_answer = nullptr; // to the same function
+        const char* earlier_answer = nullptr; // an earlier answer for the same function
     };
     const Case cases[] = {
         {preparing, "SQLAllocHandle", "[PrepareSqlStmt] SqlAllocStmt", true},
-        {preparing, "SQLSetStmtAttr", "[PrepareSqlStmt] SQLSetScrollOptions: SELECT x", false, "SUCCESS"}, // the time-out
+        {preparing, "SQLSetStmtAttr", "[PrepareSqlStmt] SQLSetScrollOptions: SELECT x", false, "SUCCESS"}, // the timeout
         {preparing, "SQLPrepareW", "[PrepareSqlStmt] SQLPrepare: SELECT x"},
         {preparing, "SQLExecute", "[PrepareSqlStmt] Execute: 'SELECT x',"},
         {binding, "SQLBindParameter", "[BindSqlStmt] SQLBindParameter, table column # 1: error in SQLBindParameter", false,
-         "ERROR"}, // wide integers
+         "ERROR"}, // the first call tries 64-bit integers
         {binding, "SQLExecute", "[BindSqlStmt] Execute: ,"},
         {fetching, "SQLFetchScroll", "[FetchSqlStmt] SQLFetch"},
         {calling, "SQLAllocHandle", "[ExecProc] SqlAllocStmt", true},
@@ -96,7 +96,7 @@ TEST(Scripts, LeaveNothingBehindWhenAStepFails) {
     }
 }
 
-// A step that was repaired is not repeated on the new connection, where nothing came before it.
+// After a repair, the operation begins again with its first step, because the new connection does not know the earlier steps.
 TEST(Scripts, BeginAgainAfterARepair) {
     for (const char* function : {"SQLAllocHandle", "SQLPrepareW"}) {
         const ScriptedDriver driver;
@@ -126,11 +126,11 @@ TEST(Scripts, BindAgainOnlyWhatHasChanged) {
         Rec_Set_Element(values, second, 1, 2);
         return calls_for(values);
     };
-    EXPECT_EQ(calls_with(null(TXT)), 0u); // whatever its kind
+    EXPECT_EQ(calls_with(null(TXT)), 0u); // whatever kind the NULL has
     EXPECT_EQ(calls_with(value("short")), 1u);
-    EXPECT_EQ(calls_with(value(std::string(5000, 'x'))), 1u); // its buffer has moved
+    EXPECT_EQ(calls_with(value(std::string(5000, 'x'))), 1u); // the text needs a larger buffer, which has another address
     EXPECT_EQ(calls_with(value("short")), 0u);
-    EXPECT_EQ(calls_with(TUNIVAL(TXT, std::string(9000, 'x'))), 0u); // a NULL moves nothing: the driver may still write there
+    EXPECT_EQ(calls_with(TUNIVAL(TXT, std::string(9000, 'x'))), 0u); // NULL keeps the buffer, as the driver may still use it
     EXPECT_EQ(calls_with(value("short")), 0u);
 }
 
@@ -167,12 +167,12 @@ TEST(Scripts, AreRefusedWithWordsOfTheirOwn) {
     CloseDatabase(script.connection, true);
     EXPECT_TRUE(script.open());
     driver.calls();
-    refused(script.fetch(1).success); // its connection is gone
+    refused(script.fetch(1).success); // its connection is closed
     refused(script.bind({value(INT, 1), value(INT, 2)}));
     EXPECT_EQ(driver.calls(), Lines{});
 }
 
-// Where a commit would close the cursor, it waits for the next operation.
+// When a commit would close the cursor, the commit is delayed until the next operation.
 TEST(Scripts, CommitWithoutLosingTheirResult) {
     for (const int cursor : {SQL_CB_CLOSE, SQL_CB_PRESERVE}) {
         const ScriptedDriver driver("cursor " + std::to_string(cursor) + "\n");
@@ -203,7 +203,8 @@ TEST(Scripts, CanBeKeptFromChangingAnything) {
     EXPECT_EQ(WrittenLines::take(), Lines{});
 }
 
-// A row that the driver has lost, or an error between two rowsets, is a gap: nothing behind it is read.
+// When the driver has lost a row, or an error occurs between two rowsets, there is a gap in the result. Nothing after the gap
+// may be read.
 TEST(Scripts, ReadNothingBehindAGap) {
     const WrittenLines lines;
     const ScriptedDriver driver;

@@ -1,4 +1,4 @@
-// Rows that are older than their table's time depth go, and no others.
+// Rows that are older than the time depth of their table are deleted, and no other rows.
 #include <gtest/gtest.h>
 
 #include <ctime>
@@ -27,7 +27,7 @@ namespace {
 
 constexpr int minute = 60, hour = 3600, day = 24 * hour, local_zone = -5 * hour;
 
-// What a clock in that zone has shown so many seconds ago, as a literal.
+// The local time in the zone `seconds` seconds ago, as an SQL literal.
 std::string ago(std::time_t seconds, int zone = local_zone, const char* format = "'%F %T'") {
     const std::time_t time = std::time(nullptr) - seconds + zone;
     std::tm fields;
@@ -73,7 +73,7 @@ protected:
         message.table.time_depth = depth;
         Handle_Table_Msg(message);
     }
-    // A row for each value, with ids from 1 on.
+    // Creates a table with a row for each value. The ids begin with 1.
     void create(const std::string& name, const std::string& type, const Lines& values) const {
         std::string statements = "CREATE TABLE " + name + " (id INTEGER, taken " + type + ");";
         for (std::size_t place = 0; place < values.size(); ++place) {
@@ -84,7 +84,7 @@ protected:
     std::string time_type() const { return database.engine() == Engine::mariadb ? "DATETIME(3)" : "TIMESTAMP"; }
     std::string ids(const std::string& name) const { return database.client("SELECT id FROM " + name + " ORDER BY id"); }
 
-    // What is said of the tables, but for the line with which each begins.
+    // Deletes the old rows of the tables that are due, and returns the lines about them, without the first line for each table.
     Lines clear(const std::vector<CCLEARTABLEOBJ>& due = Due_Tables()) {
         for (const CCLEARTABLEOBJ& table : due) Clear_Table(table);
         Lines said = lines.take();
@@ -128,7 +128,7 @@ TEST_P(OldRowsOfDatabases, GoOnlyWhereTheColumnHoldsTimes) {
     EXPECT_EQ(clear(), Lines{done});
     EXPECT_EQ(ids("dates"), "2\n3\n");
 
-    // The table is defined once; what its column holds changes behind that.
+    // The definition of the table stays the same, but its column in the database changes to other types.
     const Lines types_of_engines[] = {
         {"BLOB"}, {"BYTEA"}, {"BIT(1)", "BIT(8)", "BIT(64)", "BINARY(10)", "VARBINARY(30)", "BLOB"}};
     Lines types = types_of_engines[enumeration::code(database.engine())];
@@ -157,7 +157,7 @@ TEST_P(OldRowsOfDatabases, TextsThatAreNoTimesStay) {
     define_table(database.engine() == Engine::postgresql ? "public.t" : "t");
     clear();
     EXPECT_EQ(ids("t"),
-              database.engine() == Engine::postgresql ? "1\n2\n3\n4\n" : "1\n2\n4\n"); // it compares no text with a time
+              database.engine() == Engine::postgresql ? "1\n2\n3\n4\n" : "1\n2\n4\n"); // cannot compare a text with a time
 }
 
 TEST_P(OldRowsOfDatabases, TextsThatNameTheirZoneStay) {
@@ -173,20 +173,20 @@ TEST_P(OldRowsOfDatabases, TextsThatNameTheirZoneStay) {
 TEST_P(OldRowsOfDatabases, GoByAClockWithSummerTime) {
     nrcalendar::Set_Local_Offsets(hour, hour);
     const struct {
-        std::time_t now; // 1 hour behind the limit
-        Lines readings;  // with the hours to UTC
+        std::time_t now; // the limit is one hour earlier
+        Lines readings;  // the times of the rows, with their offset from UTC
         std::string left;
     } cases[] = {
-        {1'814'443'200, {"2027-07-01 12:59:00+02", "2027-07-01 13:01:00+02"}, "2\n"}, // 14:00 in summer
-        // 02:50, of which the second one is now and the first one the limit
+        {1'814'443'200, {"2027-07-01 12:59:00+02", "2027-07-01 13:01:00+02"}, "2\n"}, // it is 14:00 in summer
+        // When summer time ends, there are two times 02:50. It is the second one, and the first one is the limit.
         {1'824'947'400,
          {"2027-10-31 01:59:00+02", "2027-10-31 02:55:00+02", "2027-10-31 02:05:00+01", "2027-10-31 02:49:00+01"},
          "2\n3\n4\n"},
-        // 03:50, an hour behind the second one
+        // It is 03:50, and the second 02:50 is the limit.
         {1'824'951'000, {"2027-10-31 02:49:00+02", "2027-10-31 02:49:00+01", "2027-10-31 02:51:00+01"}, "3\n"},
     };
     Lines types{time_type()};
-    if (database.engine() == Engine::postgresql) { // it keeps moments, too, and reads 02:50 as the second one
+    if (database.engine() == Engine::postgresql) { // has a type with a time zone, too, and reads 02:50 as the second one
         types.push_back("TIMESTAMPTZ");
         database.client("DO $do$ BEGIN EXECUTE 'ALTER DATABASE ' || current_database() || ' SET timezone = $$Europe/Prague$$'; "
                         "END $do$;");
@@ -241,7 +241,7 @@ TEST_F(OldRows, StayWhenSomethingHasChangedSinceTheScan) {
         EXPECT_EQ(clear(due), Lines{}) << what;
         EXPECT_EQ(ids("t"), "1\n") << what;
     }
-    arguments::Shared_Database = false; // a standby process has a database of its own
+    arguments::Shared_Database = false; // now a standby process has its own database
     EXPECT_EQ(clear(), Lines{done});
     EXPECT_EQ(ids("t"), "");
 }
@@ -286,7 +286,7 @@ TEST_F(OldRows, AFailureIsNeverCalledAnEnd) {
               (Lines{"Db PLANT table t periodic delete BEG", "Delete data start DELETE FROM \"t\" WHERE \"taken\"<?",
                      "Delete data end", "Db PLANT table t periodic delete END"}));
     for (const std::string call : {"SQLBindParameter", "SQLExecDirectW", "SQLEndTran"}) {
-        if (call == "SQLEndTran") driver.add("answer SQLEndTran SUCCESS\n"); // behind the question for the columns
+        if (call == "SQLEndTran") driver.add("answer SQLEndTran SUCCESS\n"); // for the query for the columns
         driver.add("answer " + call + " ERROR HY000 5 no\n");
         EXPECT_EQ(clear(), Lines{error + "rows were not deleted"}) << call;
     }

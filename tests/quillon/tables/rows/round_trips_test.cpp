@@ -1,5 +1,6 @@
-// On PostgreSQL, what runs once is not prepared, and rows are inserted by arrays. Nobody may notice: each case runs that way
-// and the long way, which other drivers take, and both must leave the same behind.
+// To save round trips to a PostgreSQL server, statements that are executed only once are not prepared, and rows are inserted in
+// arrays. This must not change any result. So each test runs in this way and in the slower way that is used with other drivers,
+// and compares the results.
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -15,7 +16,7 @@
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/odbc_times.h"
 
-// A namespace for the names of the kinds of values: its neighbours use those of the kinds of columns.
+// This namespace separates the names of value kinds from the same names of column kinds in the neighbouring files.
 namespace round_trips_test {
 
 namespace {
@@ -28,7 +29,7 @@ class RoundTrips : public testing::Test {
 protected:
     using Transcript = std::vector<std::string>;
 
-    // The table "t", with a key and one more column.
+    // Defines the table "t", with a key and one more column.
     void describe(TCOLUMNKIND kind, std::string_view key_columns = "1") {
         define_structure({{"id", TCOLUMNKIND::INT}, {"v", kind}});
         utility::Handle_Table_Msg(table_message(key_columns));
@@ -37,7 +38,7 @@ protected:
         Commit(connection_);
     }
 
-    // What the work says of itself, the error for the requester, and what has gone into the logs.
+    // Runs `work`, and returns its result, the error for the client and the lines in the logs.
     Transcript run(bool saves_round_trips, const std::function<std::string()>& work) {
         if (Is_Not_Open(connection_)) script_.open();
         if (!saves_round_trips) connection_.driver.prepare_checks_nothing = connection_.driver.sends_arrays_at_once = false;
@@ -83,7 +84,8 @@ protected:
                          " WHERE datname = current_database() AND pid <> pg_backend_pid();");
     }
 
-    // The text of a row says what happens to it. The functions pass for stable ones, so the table gets arrays.
+    // Creates a table in which the text of a row decides what happens when the row is inserted. The functions are declared as
+    // stable, so the program inserts the rows in arrays.
     void make_moody_table() {
         database_.client(R"(
             CREATE SEQUENCE attempts;
@@ -148,7 +150,7 @@ TEST_F(RoundTrips, WrongTextsFailWithTheSameWords) {
         EXPECT_NE(both_ways([&] { return read(number_for_text); })[0], "failed");
         Rollback(connection_);
     }
-    EXPECT_EQ(database_.client("SELECT last_value FROM s;"), "4\n"); // none has been executed twice
+    EXPECT_EQ(database_.client("SELECT last_value FROM s;"), "4\n"); // no statement has been executed twice
 
     connection_.auto_commit = true;
     database_.client("ALTER TABLE t RENAME TO gone;");
@@ -213,7 +215,8 @@ TEST_F(RoundTrips, NoRowIsRepeatedWhereThatLeavesTraces) {
                          "CREATE TABLE part PARTITION OF t DEFAULT;");
         describe(TCOLUMNKIND::TEXT);
         database_.client(change + ";");
-        // The server counts a row that is rolled back, too, by the room that it takes.
+        // Rows that were rolled back still take up space in the table. So the position of the next row shows how many rows were
+        // tried.
         const Transcript seen = both_ways([&] {
             database_.client("TRUNCATE part;");
             const std::string result = insert(rows);
@@ -232,10 +235,10 @@ TEST_F(RoundTrips, AnInsertDoesWithoutTheCatalogue) {
     EXPECT_EQ(database_.client("SELECT count(*), max(n) FROM t;"), "100|100\n");
 }
 
-// A second try would succeed here.
+// A second attempt would succeed here, but must not be made.
 TEST_F(RoundTrips, AnInterruptedInsertIsNotRepeated) {
     make_moody_table();
-    for (const char* const state : {"57014", "55P03", "40P01"}) { // cancelled or out of time, no lock, deadlock
+    for (const char* const state : {"57014", "55P03", "40P01"}) { // cancelled or timed out, lock not available, deadlock
         Table rows = numbered(300);
         rows[201][1] = value(state);
         const Transcript seen = both_ways([&] {
@@ -260,7 +263,8 @@ TEST_F(RoundTrips, ASessionThatDiesFailsTheRequest) {
     make_moody_table();
     EXPECT_EQ(both_ways([&] { return end_session(), insert(numbered(300)); })[2], "closed");
 
-    // The driver's words depend on the call in which it meets the end, and of arrays it knows only the hundred.
+    // The driver's error message depends on the call that finds the session ended. With arrays, the message names only the
+    // first row of the hundred that were sent together.
     Table rows = numbered(300);
     rows[249][1] = value("die");
     const Transcript long_way = run(false, [&] { return insert(rows); }), by_arrays = run(true, [&] { return insert(rows); });
@@ -274,8 +278,8 @@ TEST_F(RoundTrips, ASessionThatDiesFailsTheRequest) {
     EXPECT_EQ(database_.client("SELECT count(*) FROM t;"), "0\n");
 }
 
-// The driver writes the values of arrays into the statement's text, and sends those of a direct execution without having asked
-// for their types.
+// The driver writes the values of arrays into the text of the statement. In a direct execution, it sends the values without
+// asking the server for their types. In both cases, the values must mean the same as in a prepared statement.
 TEST_F(RoundTrips, ValuesMeanTheSame) {
     nrcalendar::Set_Local_Offsets(3600, 3600);
     const double moment = nrcalendar::odbc::From_Timestamp({2024, 1, 2, 3, 4, 5, 678'000'000});

@@ -1,4 +1,4 @@
-// Requests on the rows of tables, from the request to its answer.
+// Table requests, which read and write rows, from the request to its answer.
 #include "quillon/tables/column_check.h"
 #include "quillon/tables/executors.h"
 #include "tests/odbc/script.h"
@@ -60,7 +60,7 @@ protected:
     }
     TRESULTCODE result(Worker& worker, TDBCTRLREC request) { return ask(worker, std::move(request))->status.result; }
 
-    // On the handle 7 or, with 0, directly.
+    // A request that uses the handle, or the table directly when `handle` is 0.
     static TDBCTRLREC request(m::db::TDBOPERATION operation, const Table& values, std::int32_t handle = 7) {
         TDBCTRLREC request;
         request.bDbsOperation = handle == 0;
@@ -73,7 +73,7 @@ protected:
     }
 };
 
-// With a real database.
+// Table requests with a real database.
 class StoredRows : public TableRequests {
 protected:
     StoredRows() {
@@ -170,10 +170,10 @@ TEST_F(StoredRows, StayAsTheyWereAfterABadRequest) {
     for (const Case& expected : cases) {
         SCOPED_TRACE(expected.name);
         EXPECT_EQ(result(worker, expected.request), expected.result);
-        EXPECT_EQ(result(worker, request(DB_UPDATE, {row(2, "a", 0)})), OK); // commits what is left
+        EXPECT_EQ(result(worker, request(DB_UPDATE, {row(2, "a", 0)})), OK); // would commit changes that were left
         EXPECT_EQ(stored(), before);
     }
-    two_by_condition.operation = DB_INSUPD; // inserts the second row before it fails
+    two_by_condition.operation = DB_INSUPD; // the second row is inserted before the request fails
     two_by_condition.dataValue = rows({row(1, "a"), row(5, "x")});
     EXPECT_EQ(result(worker, two_by_condition), ODBC_ERROR);
     EXPECT_EQ(result(worker, request(DB_UPDATE, {row(2, "a", 0)})), OK);
@@ -188,7 +188,7 @@ TEST_F(StoredRows, AreWrittenWithoutAHandleAsTheTableAllows) {
     EXPECT_EQ(result(worker, request(DB_INSERT, new_row, 0)), ODBC_ERROR);
     EXPECT_EQ(worker.con.handles.count(), 0);
 
-    // In a database transaction nobody else sees the change before the commit.
+    // In a database transaction, other connections do not see the change before the commit.
     in_transaction.con.Task_NTC = false;
     auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
     start->TransactId = 40;
@@ -235,7 +235,8 @@ TEST_F(StoredRows, ArriveInBlocks) {
     EXPECT_EQ(sizes, (std::vector<std::int32_t>{1024, 1024, 452}));
 }
 
-// What was inserted before a connection broke, or a deadlock ended the transaction, is lost, whatever succeeds afterwards.
+// When the connection breaks or a deadlock ends the transaction, the rows that were written before are lost. So the request
+// must fail, even if all later steps succeed.
 TEST_F(TableRequests, FailWhenTheirTransactionIsLost) {
     const auto column = [](const char* name, int type) {
         return "row c|s|t|" + std::string(name) + "|" + std::to_string(type) + "|X|10|20|NULL|10|1|r|d|1|1|1|1|YES\n";
@@ -251,7 +252,8 @@ TEST_F(TableRequests, FailWhenTheirTransactionIsLost) {
                       *const deadlock = "answer SQLExecute ERROR 40001 3 deadlock\n",
                       *const done = "answer SQLExecute SUCCESS\n";
     const std::string lost_later = std::string(done) + lost, deadlock_later = std::string(done) + deadlock;
-    // The second row had its values already, as the count would tell that follows.
+    // The second update changes no row. The program then counts the rows, to check whether the row has these values already,
+    // and loses the connection after that.
     const std::string lost_at_the_count = "answer SQLExecute SUCCESS\ncount 1\nanswer SQLExecute SUCCESS\n"
                                           "answer SQLExecute SUCCESS\ncount 1\nrow 1\n"
                                           "answer SQLPrepareW SUCCESS\nanswer SQLPrepareW DEAD 08S01 3 lost\n";
@@ -271,7 +273,7 @@ TEST_F(TableRequests, FailWhenTheirTransactionIsLost) {
         driver.add(expected.executions);
         const auto failure = ask(worker, request(expected.operation, {row(1, "a"), row(2, "b")}));
         EXPECT_EQ(failure->status.result, expected.result);
-        EXPECT_EQ(failure->status.ExtErrorCode, 3) << failure->status.text; // the driver's own
+        EXPECT_EQ(failure->status.ExtErrorCode, 3) << failure->status.text; // the error code of the driver
         EXPECT_EQ(result(worker, request(expected.operation, {row(1, "a")})), OK);
 
         EXPECT_EQ(After_Failed_Check(worker, *Find_Table(table_id)).result, FATAL_ERROR);

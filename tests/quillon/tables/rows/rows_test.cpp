@@ -11,7 +11,7 @@
 #include "values/nrcalendar/calendar.h"
 #include "values/nrcalendar/odbc_times.h"
 
-// A namespace for the names of the kinds of values: its neighbours use those of the kinds of columns.
+// This namespace separates the names of value kinds from the same names of column kinds in the neighbouring files.
 namespace rows_test {
 
 using namespace nrstruct_sql;
@@ -32,7 +32,7 @@ protected:
                           {"line", TCOLUMNKIND::INT},
                           {"name", TCOLUMNKIND::TEXT},
                           {"level", TCOLUMNKIND::REAL},
-                          {"spare", TCOLUMNKIND::INT}, // not in the database
+                          {"spare", TCOLUMNKIND::INT}, // this column is not in the database
                           {"moment", TCOLUMNKIND::TIMA},
                           {"is_on", TCOLUMNKIND::BOOL},
                           {"remark", TCOLUMNKIND::TEXT}});
@@ -85,7 +85,7 @@ TEST_P(TableRows, ComeBackAsTheyWereWritten) {
               text + "|2024-01-02 01:00:00.678\nb|NULL\n");
 
     for (const Row& row : rows) EXPECT_EQ(shown(read(keys(record_of({row})), TREADING::one_row).rows), expected({row}));
-    rows[1].back() = value(""); // what a NULL text counts as, unless its row is read alone
+    rows[1].back() = value(""); // a NULL text is read as an empty one, unless its row is read alone
     EXPECT_EQ(shown(read({.text = "1=1 ORDER BY id", .keys = {}, .values = {}}, TREADING::all_rows).rows), expected(rows));
     EXPECT_TRUE(update(rows)); // changes nothing
     EXPECT_EQ(shown(read({.text = "1=1 ORDER BY id", .keys = {}, .values = {}}, TREADING::count_rows).rows), expected(rows));
@@ -101,7 +101,7 @@ TEST_P(TableRows, AreWrittenAllOrNotAtAll) {
     Row null_name = row(2, "");
     null_name[2] = null(TXT);
     EXPECT_FALSE(update({row(1, "x"), null_name}));
-    EXPECT_FALSE(update({row(1, "x"), {value(INT, 2), value(INT, 1), value(INT, 3)}})); // a number for the name
+    EXPECT_FALSE(update({row(1, "x"), {value(INT, 2), value(INT, 1), value(INT, 3)}})); // the name is a number
     EXPECT_TRUE(update({row(1, "c")}));
     EXPECT_EQ(stored(), "1|c\n2|b\n");
 
@@ -135,7 +135,7 @@ TEST_P(TableRows, AreFoundByKeysAndByConditions) {
 TEST_P(TableRows, AreCutByTheirLimit) {
     ASSERT_EQ(insert({row(1, "a"), row(2, "b"), row(3, "c"), row(4, "d")}), Inserted::all);
     struct Case {
-        std::int32_t wanted, limit, rows; // -1: none, not even a record
+        std::int32_t wanted, limit, rows; // rows: -1 when there is no record at all
         bool has_more;
     };
     const Case cases[] = {{0, 3, 1, false}, {2, 3, 2, false},  {3, 3, 3, false},   {5, 3, 3, true},   {5, 4, 4, false},
@@ -196,7 +196,7 @@ TEST(TableReading, FailsAtAGap) {
     };
     EXPECT_EQ(shown(read("row 1\nrow 2\n").rows), (Lines{"INT 1", "INT 2"}));
     EXPECT_FALSE(read("row 1\nlost\nrow 3\n").success);
-    EXPECT_FALSE(read("row 1\nrow 99999999999\n").success); // more than the system's integers hold
+    EXPECT_FALSE(read("row 1\nrow 99999999999\n").success); // too large for the system's integers
     driver.add("answer SQLFetchScroll SUCCESS\nanswer SQLFetchScroll ERROR 08S01 3 lost\n");
     EXPECT_FALSE(read("row 1\n").success);
     EXPECT_TRUE(worker.connection.statements.empty());
