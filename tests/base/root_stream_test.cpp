@@ -7,7 +7,7 @@
 #include "base/errors.h"
 #include "tests/support/byte_stream.h"
 
-// The shapes of records that the system's formats have.
+// Examples of the kinds of records that occur in the system's formats.
 namespace {
 
 struct Head {
@@ -27,7 +27,7 @@ struct StatusWord {
     void get(root_stream::ROOT_STREAM& stream) { root_stream::get(stream, word); }
 };
 
-// A parent's part first, then a payload that the kind before it chooses.
+// The fields of the parent come first. Then follow a kind and a payload, whose type depends on the kind.
 struct Choice : Head {
     std::uint8_t kind = 0;
     std::uint16_t status = 0;
@@ -98,7 +98,7 @@ TEST(RootStream, ARecordWithParentPayloadAndStatusWord) {
     EXPECT_EQ(bytes_of(written), expected);
 
     ByteStream stream(expected);
-    stream.bytes[4] = 0x80; // a foreign Boolean
+    stream.bytes[4] = 0x80; // a Boolean as another system may write it
     stream.bytes[7] = 0xFF;
     stream.longest_read = 1;
     EXPECT_EQ(root_stream::get<Choice>(stream), written);

@@ -44,7 +44,7 @@ TEST(Event, WakesEverySleeperOrOneForEachSignal) {
         std::vector<Thread> threads;
         for (int i = 0; i < sleepers; ++i) {
             threads.emplace_back("sleeper", 0, [&] {
-                quiet.wait(1ms); // so that the next wait sleeps at once
+                quiet.wait(1ms); // so that the next wait begins to sleep at once
                 EXPECT_EQ(event.wait(std::nullopt), WaitResult::SIGNALLED);
                 ++count;
                 woken.set();
@@ -58,7 +58,7 @@ TEST(Event, WakesEverySleeperOrOneForEachSignal) {
     }
 }
 
-// The waiter takes the event away while the call that has woken it is still inside.
+// The thread that waits destroys the event while the call that has woken it is still running.
 TEST(Event, MayEndAsSoonAsItsWaitReturns) {
     Event handed_over(EventState::NOT_SIGNALLED, EventReset::AUTOMATIC);
     std::atomic<Event*> current = nullptr;

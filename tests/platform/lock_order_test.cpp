@@ -50,14 +50,14 @@ TEST(LockOrder, AllowsWhatCannotBlockTwoThreads) {
     entering(LockPlace::databases, &databases, here());
     entering(LockPlace::none, &leaf, here());
     entering(LockPlace::console_hub, &hub, here());
-    entering(LockPlace::databases, &databases, here()); // again
+    entering(LockPlace::databases, &databases, here()); // held already
     entered(LockPlace::connection_slot, &slot, here()); // without waiting
     left(LockPlace::databases, &databases);
     left(LockPlace::console_hub, &hub);
     left(LockPlace::connection_slot, &slot);
     left(LockPlace::none, &leaf);
     left(LockPlace::databases, &databases);
-    entering(LockPlace::connect, &leaf, here()); // nothing is held any more
+    entering(LockPlace::connect, &leaf, here()); // no lock is held any more
     left(LockPlace::connect, &leaf);
 }
 

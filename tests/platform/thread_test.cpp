@@ -21,7 +21,7 @@ TEST(Thread, HasItsNameAndDigits) {
     EXPECT_EQ(identity, again);
     ASSERT_EQ(identity.size(), 17u);
     EXPECT_EQ(identity.substr(0, 9), "tdb_task_");
-    EXPECT_NE(identity.substr(9), platform::thread_identity()); // the main thread has no name
+    EXPECT_NE(identity.substr(9), platform::thread_identity()); // on the main thread, which has no name
     EXPECT_EQ(platform::thread_identity().size(), 8u);
 }
 

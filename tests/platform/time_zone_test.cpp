@@ -11,8 +11,8 @@ TEST(TimeZone, ComesFromTheSystemsZoneData) {
         int summer_shift;
     } zones[] = {
         {"Europe/Bratislava", 3600, 3600},
-        {"Europe/Dublin", 0, 3600}, // marks its winter
-        {"Asia/Almaty", 18'000, 0}, // has moved its offset without a summer time
+        {"Europe/Dublin", 0, 3600}, // treats winter time as the special time
+        {"Asia/Almaty", 18'000, 0}, // has changed its offset, but has no summer time
         {"UTC", 0, 0},
     };
     for (const auto& row : zones) {

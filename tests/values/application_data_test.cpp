@@ -10,7 +10,7 @@
 
 namespace {
 
-// What the reading of a document leaves in the settings and writes to the console.
+// Reads a document, and checks the resulting settings and the lines on the console.
 class AppData : public testing::Test {
 protected:
     appdata::TAPPDATA read(std::string_view document) {
@@ -40,7 +40,7 @@ TEST_F(AppData, ADocumentReplacesWhatItHas) {
     EXPECT_EQ(data, expected);
     EXPECT_EQ(read("<a><Other/></a>"), expected);
 
-    // Not UTF-8, so it is Windows-1250.
+    // A text that is not valid UTF-8 is read as Windows-1250.
     EXPECT_EQ(read("<Support Address='Ko\x9Aice'/>").Address, "Ko\xC5\xA1ice");
     EXPECT_EQ(read("<Support/>").Address, "");
 }
@@ -60,7 +60,7 @@ TEST_F(AppData, AFaultKeepsEarlierSettings) {
     }
 
     appdata::TAPPDATA expected = before;
-    expected.StrongInequality = false; // read before the fault
+    expected.StrongInequality = false; // was read before the error
     EXPECT_EQ(read("<a><Days><End StrongInequality='False' dynamGraph='no' Hour='1' Min='1'/></Days>"
                    "<Support Address='x'/></a>"),
               expected);
@@ -73,9 +73,9 @@ TEST_F(AppData, NothingOutsideTheDocumentIsRead) {
     const std::string address = read("<Support Address='known'/>").Address;
     EXPECT_EQ(read(entity + "<a>&e;</a>").Address, address);
     EXPECT_EQ(read(entity + "<Support Address='&e;'/>").Address, address);
-    EXPECT_EQ(lines.size(), 6u); // such an entity is not allowed in an attribute
+    EXPECT_EQ(lines.size(), 6u); // this kind of entity is not allowed in an attribute
 
-    // Entities of entities would make a text of gigabytes.
+    // Entities that contain other entities would produce a text of several gigabytes.
     std::string growing = "<!DOCTYPE a [<!ENTITY e0 'eeeeeeeeee'>";
     for (int i = 1; i < 10; ++i) {
         growing += "<!ENTITY e" + std::to_string(i) + " '";
@@ -84,7 +84,7 @@ TEST_F(AppData, NothingOutsideTheDocumentIsRead) {
     }
     EXPECT_EQ(read(growing + "]><Support Address='&e9;'/>").Address, address);
 
-    // So would many references to one long entity, which the parser does not mind.
+    // Many references to one long entity would do the same, and the parser itself has no limit for them.
     std::string wide = "<!DOCTYPE a [<!ENTITY e '" + std::string(50'000, 'x') + "'>]><a><Support Address='";
     for (int n = 0; n < 20'000; ++n) wide += "&e;";
     for (const std::string& document : {std::string("<!DOCTYPE a [<!ENTITY e 'x'>]><a><Support Address='1&e;"), wide}) {

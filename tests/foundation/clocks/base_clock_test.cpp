@@ -11,7 +11,8 @@ namespace {
 constexpr std::int64_t second = 1'000'000'000;
 constexpr std::int64_t start = 1'700'000'000 * second;
 
-// The machine's two clocks. Each reading of the system time moves it by `step`, as if the system took long.
+// Simulates the computer's two clocks. Each reading of the system time moves it forward by `step`, as if the call took a long
+// time.
 struct Machine {
     std::int64_t counter = 77;
     std::int64_t system_time = start;
@@ -36,8 +37,8 @@ struct NrosPrimitives : testing::Test {
 TEST_F(NrosPrimitives, FollowsTheCounterAndTakesANewBaseEveryMinute) {
     auto clock = make_clock();
     pass(1);
-    EXPECT_EQ(clock.Clock(), start + 1); // the first reading takes a fresh base
-    machine.system_time += 5'000'000;    // what is not worth a new base shows which base is used
+    EXPECT_EQ(clock.Clock(), start + 1); // the first reading sets a new base
+    machine.system_time += 5'000'000;    // too small for a new base, so it shows which base is used
     pass(59 * second);
     EXPECT_EQ(clock.Clock(), start + 1 + 59 * second);
     pass(2 * second);
@@ -52,7 +53,7 @@ TEST_F(NrosPrimitives, FollowsTheSystemTimeAtTheNextReading) {
         machine.system_time += change;
         EXPECT_EQ(clock.Clock(), machine.system_time);
     }
-    // Set back by twice the time that has passed: as far from the base as before, on its other side.
+    // The system time is set back by twice the time that has passed. It is then as far before the base as it was after it.
     pass(10 * second);
     machine.system_time -= 20 * second;
     EXPECT_EQ(clock.Clock(), machine.system_time);

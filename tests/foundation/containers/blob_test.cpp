@@ -86,7 +86,7 @@ TEST(ControlledBlob, Append) {
     EXPECT_EQ(target, blob("abcbc"));
     EXPECT_EQ(source, blob("abc"));
 
-    // One byte more than a length can say; the bytes are never looked at.
+    // One byte more than a length field can express. The bytes themselves are never read.
     const std::span<const std::uint8_t> too_many(target.bytes().data(), 0x7FFFFFFF - 4);
     EXPECT_THROW(Append(target, too_many), errors::RANGE_ERROR);
     EXPECT_EQ(target, blob("abcbc"));

@@ -39,7 +39,7 @@ TEST(FastSet, GivesIndicesInOrderAndTheLastFreedFirst) {
     EXPECT_EQ(set.Get(lowest + 4), "e");
 
     EXPECT_EQ(set.Delete(lowest + 1), "b");
-    EXPECT_EQ(walk(set), "aecd"); // the last one takes the free place
+    EXPECT_EQ(walk(set), "aecd"); // the last element moves to the free position
     EXPECT_EQ(set.Delete(lowest + 3), "d");
     EXPECT_EQ(set.Delete(lowest), "a");
     EXPECT_EQ(walk(set), "ce");

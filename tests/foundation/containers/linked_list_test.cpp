@@ -32,7 +32,7 @@ TEST(List, ChangesAtPositionsAndEnds) {
     EXPECT_EQ(backwards(list), (std::vector{4, 3}));
 
     list.Clear();
-    list.Prepend(7); // the first and the last now
+    list.Prepend(7); // now the first and the last element
     EXPECT_EQ(list.First(), list.Last());
     EXPECT_FALSE(list.Next(list.First()));
 }

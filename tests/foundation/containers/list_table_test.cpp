@@ -11,7 +11,7 @@ using enum table::linlist::TPOSITION;
 
 namespace {
 
-// Its key is the letter; the digit tells equal ones apart.
+// The letter is the key. The digit distinguishes items with the same key.
 struct Item {
     char letter;
     char digit;

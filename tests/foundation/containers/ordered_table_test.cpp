@@ -39,7 +39,7 @@ TTREE<Element> filled(std::initializer_list<std::uint32_t> ids) {
 TEST(Tree, KeepsOneElementForEachKeyInOrder) {
     TTREE<Element> tree = filled({20, 0x80000000, 10, 30});
     const Element* const stored = tree.Get(20);
-    EXPECT_EQ(&tree.Insert({20, "new"}), stored); // overwritten where it stands
+    EXPECT_EQ(&tree.Insert({20, "new"}), stored); // overwritten in place
     EXPECT_EQ(stored->text, "new");
     EXPECT_EQ(keys(tree), (std::vector<std::uint32_t>{10, 20, 30, 0x80000000}));
 
@@ -77,7 +77,8 @@ TEST(Tree, CopiesARange) {
     EXPECT_EQ(tree.Copy_Range(30, 20), filled({}));
 }
 
-// A section has languages, a language has texts: nested tables are values of their elements, and any text finds a text key.
+// A section contains languages, and a language contains texts. Nested tables are members of their elements, and a text key can
+// be searched with any type of text.
 TEST(Tree, HoldsNestedTables) {
     struct Language {
         std::uint8_t code = 0;

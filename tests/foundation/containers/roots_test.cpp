@@ -1,4 +1,4 @@
-// The class roots that other units derive from.
+// The root classes from which other units derive their classes.
 #include <gtest/gtest.h>
 
 #include <memory>

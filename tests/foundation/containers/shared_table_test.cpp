@@ -49,7 +49,7 @@ TEST(ProtectedTree, ThreadsLoseNoChange) {
                 tree.Iterate([&](Holder& holder) {
                     if (holder.id == own || holder.id == common) holder.add(1);
                 });
-                // Two neighbours want the same element; one of them gets it.
+                // Two threads try to remove the same element. Only one of them may succeed.
                 if (round % 2 == 1) {
                     for (const int other : {own, (own + rounds) % (writers * rounds)})
                         removed += tree.Remove(other).has_value();
@@ -87,7 +87,7 @@ TEST(ProtectedTree, AWalkMayAskAndItsFailureFreesTheLock) {
     EXPECT_EQ(sum, 2);
 }
 
-// What an element holds may take other locks when it ends, so that must not happen under the registry's.
+// The destructor of an element's content may take other locks, so it must not run while the table's lock is held.
 TEST(ProtectedTree, ElementsEndOutsideTheLock) {
     struct Guarded {
         std::shared_ptr<void> detail;
@@ -97,7 +97,7 @@ TEST(ProtectedTree, ElementsEndOutsideTheLock) {
     int ended = 0;
     const auto detail = [&] {
         return std::shared_ptr<void>(&tree, [&](void*) {
-            std::jthread([&] { tree.Count(); }).join(); // would wait for ever if this thread held the lock
+            std::jthread([&] { tree.Count(); }).join(); // would wait forever if this thread held the lock
             ++ended;
         });
     };

@@ -12,7 +12,7 @@ using namespace std::string_literals;
 
 namespace {
 
-// The door chooses its heap once, so each case has a process of its own.
+// The allocator chooses its heap only once in each process, so each case runs in a process of its own.
 #define EXPECT_IN_NEW_PROCESS(statement)                                                                                       \
     GTEST_FLAG_SET(death_test_style, "threadsafe");                                                                            \
     EXPECT_EXIT(((statement), _exit(testing::Test::HasFailure())), testing::ExitedWithCode(0), "")

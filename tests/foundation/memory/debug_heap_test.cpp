@@ -71,7 +71,7 @@ TEST_F(DebugHeap, TakesItsSettingsFromTheEnvironment) {
     CaptureStderr();
     released(1 << 20);
     const std::uint8_t* const block = released(2);
-    released(1); // the first block has to go
+    released(1); // the first block has to leave the quarantine
     EXPECT_EQ(GetCapturedStderr(), "<a_(1048576)_a><f_X_f><a_(2)_a><f_X_f><a_(1)o_a><f_X_f>");
     EXPECT_EQ(std::vector(block, block + 2), (std::vector<std::uint8_t>{7, 7}));
 }

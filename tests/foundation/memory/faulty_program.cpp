@@ -1,4 +1,5 @@
-// A program with the allocator's door and a fault: "twice" releases a block twice, "late" writes into a released one.
+// A program that uses the allocator (allocator.h) and makes a memory error: "twice" releases a block twice, "late" writes into
+// a block that was released.
 #include <string_view>
 
 #include "foundation/memory/debug_heap_slots.h"
@@ -8,7 +9,7 @@ char* volatile block;
 extern "C" [[gnu::noinline]] void takes_the_block() { block = new char[8]; }
 extern "C" [[gnu::noinline]] void releases_the_block() {
     delete[] block;
-    block = block; // no jump in place of the call
+    block = block; // prevents a tail call
 }
 
 int main(int, char** arguments) {

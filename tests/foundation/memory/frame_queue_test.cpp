@@ -9,7 +9,8 @@
 TEST(FrameQueue, DeliversEachFrameAsOnePiece) {
     queue_frame4::TQUEUE queue;
     EXPECT_EQ(queue.Read_Position(), nullptr);
-    // The first two share a frame; a standard frame is never filled to its last byte by what follows something.
+    // The first two blocks share a frame. A block that is not the first one in a standard frame never fills it to the last
+    // byte.
     for (const std::int32_t length : {10, 1'048'565, 1, 2'000'000}) {
         std::fill_n(queue.Reserve(length), length, static_cast<std::uint8_t>(length));
         queue.Commit();

@@ -20,7 +20,7 @@ Bytes bytes(std::string_view text) { return {text.begin(), text.end()}; }
 Bytes pack(const Bytes& source, blz::WorkMemory& memory) {
     Bytes packed(blz::Max_Packed_Size(source.size()));
     packed.resize(blz::Pack(source, packed, memory));
-    packed.shrink_to_fit(); // so that a read past its end is seen
+    packed.shrink_to_fit(); // so that the sanitizer sees a read past the end
     return packed;
 }
 
@@ -43,7 +43,8 @@ TEST(Blz, PacksToTheExactBytes) {
     EXPECT_THROW(blz::Pack(Bytes(500), small, *std::make_unique<blz::WorkMemory>()), errors::RANGE_ERROR);
 }
 
-// The work memory is never cleared between blocks, and its positions begin anew at 2^32: neither may show.
+// The work memory is not cleared between blocks, and its positions start again from 0 after 2^32. Neither may affect the
+// result.
 TEST(Blz, EarlierBlocksLeaveNoTraceAndEveryBlockComesBack) {
     const MixedBytes content;
     const auto memory = std::make_unique<blz::WorkMemory>();
@@ -91,7 +92,7 @@ TEST(Blz, RefusesWhatGivesNoWholeBlock) {
     }
 }
 
-// Under the address sanitizer this also shows that no byte outside the two buffers is touched.
+// With the address sanitizer, this test also checks that no byte outside the two buffers is accessed.
 TEST(Blz, HostileBytesEndInARefusalOrInTheWholeBlock) {
     const MixedBytes content;
     const auto memory = std::make_unique<blz::WorkMemory>();
@@ -112,7 +113,7 @@ TEST(Blz, HostileBytesEndInARefusalOrInTheWholeBlock) {
             }
             if (random() % 4 == 0) packed = Bytes(packed.begin(), packed.begin() + random() % packed.size());
         }
-        // A byte that was not produced would keep what stood there before.
+        // The two buffers have different contents before. So a byte that was not written would differ.
         Bytes first(size, 0x00), second(size, 0xFF);
         const bool good = blz::Depack(packed, first);
         ASSERT_EQ(blz::Depack(packed, second), good);

@@ -67,7 +67,7 @@ struct RecordHead {
 
 std::uint8_t content_of(const RecordHead& head) { return static_cast<std::uint8_t>(head.writer * 64 + head.number % 64); }
 
-// The send queue as its owner runs it.
+// Uses the buffer as a send queue, in the same way as its owner does.
 struct Queue {
     std::mutex lock;
     std::condition_variable marked;
@@ -102,7 +102,7 @@ void write_records(Queue& queue, std::uint32_t writer) {
     }
 }
 
-// Reads the queue as a stream; uses its spans without the lock.
+// Reads the queue as a stream. It uses the returned spans without holding the lock.
 struct QueueReader : root_stream::ROOT_STREAM {
     Queue& queue;
     std::span<const std::uint8_t> rest;

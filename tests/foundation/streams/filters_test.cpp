@@ -1,4 +1,4 @@
-// The two filters of a connection, each alone and together between two processes.
+// The two filters of a connection, scrambling and compression: each alone, and both together between two processes.
 #include <algorithm>
 #include <array>
 #include <memory>
@@ -108,7 +108,7 @@ struct SocketOutput : t3outputstream::CT3OUTPUTSTREAM {
     void Close() override { shutdown(socket, SHUT_WR); }
 };
 
-// Takes scrambled, packed bytes from a socket.
+// Reads scrambled and compressed bytes from a socket.
 struct SocketInput {
     int socket;
     std::uint8_t key = krvcr::starting_key();
@@ -124,7 +124,7 @@ struct SocketInput {
         return fill(bytes) ? root_stream::from_bytes<std::int32_t>(bytes) : 0;
     }
 
-    // The bytes of the next block; none at the end of the stream.
+    // The bytes of the next block. Empty at the end of the stream.
     Bytes block() {
         const std::int32_t header = number();
         if (header >= 0) {

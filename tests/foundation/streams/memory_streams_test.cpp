@@ -38,7 +38,7 @@ TEST(GrowingStream, DeliversWhatWasWritten) {
     for (std::uint32_t i = 0; i < 997; ++i) ASSERT_EQ(root_stream::get<std::uint32_t>(stream), i);
     EXPECT_EQ(stream.Length_Int(), 12);
 
-    stream.Data()[0] = 7; // a count that is known only later
+    stream.Data()[0] = 7; // fills in a count that is known only later
     EXPECT_EQ(root_stream::get<std::uint32_t>(stream), 999 / 256 * 256 + 7);
     Bytes rest(100);
     EXPECT_EQ(stream.Read(rest), 8u);

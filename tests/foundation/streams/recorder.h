@@ -1,4 +1,4 @@
-// The stream below a filter: remembers what it is given.
+// A stream for use below a filter. It records everything that is written to it.
 #pragma once
 
 #include <cstdint>

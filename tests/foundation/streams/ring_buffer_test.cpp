@@ -16,7 +16,8 @@ using namespace ring_buffer;
 
 namespace {
 
-// A ring in memory that a child process shares, with its counters shortly before 2^32.
+// A ring buffer in memory that is shared with a child process. Its counters begin shortly before 2^32, so they overflow during
+// the test.
 struct RingBuffer : testing::Test {
     static constexpr std::uint32_t start = 0xFFFF'FFFF - 100'000;
 
@@ -24,12 +25,12 @@ struct RingBuffer : testing::Test {
     Ring& ring = *static_cast<Ring*>(mapping);
     const MixedBytes content;
     std::uint64_t received = 0;
-    bool intact = true; // what was received is what was written
+    bool intact = true; // whether all bytes were received as they were written
 
     RingBuffer() { ring.Read_Count = ring.Read_Count_Copy = ring.Write_Count = ring.Write_Count_Copy = start; }
     ~RingBuffer() override { munmap(mapping, Block_Size); }
 
-    // Writes in random pieces what follows the first `position` bytes.
+    // Writes the bytes from `position` to `end`, in pieces of random size.
     void write(std::uint64_t position, std::uint64_t end) {
         std::mt19937 random(static_cast<unsigned>(position));
         while (position < end) {
@@ -42,7 +43,8 @@ struct RingBuffer : testing::Test {
         }
     }
 
-    // Takes and checks what waits, until nothing waits and the writer has stopped.
+    // Reads and checks the bytes in the ring until it is empty and the writer has stopped, or until `enough` bytes have been
+    // received.
     void read_while(const std::function<bool()>& writer_runs, std::uint64_t enough = UINT64_MAX) {
         while (received < enough) {
             const bool last = !writer_runs();
@@ -81,7 +83,7 @@ TEST_F(RingBuffer, SpansEndAtTheEndOfTheData) {
     EXPECT_EQ(Read_Span(ring).size(), 44u);
     EXPECT_EQ(Write_Span(ring).size(), 100u);
 
-    // A peer may put anything there.
+    // A faulty peer may write any values into the counters.
     ring.Read_Count = ring.Read_Count_Copy = 7;
     ring.Write_Count_Copy = 3;
     EXPECT_EQ(Read_Span(ring).size(), Data_Size - 7);
@@ -96,7 +98,7 @@ TEST_F(RingBuffer, CarriesBytesBetweenTwoProcesses) {
     EXPECT_TRUE(writer.ended_well());
 }
 
-// The same within one process, where the thread sanitizer sees both sides.
+// Transfers bytes within one process, so that the thread sanitizer sees both sides.
 TEST_F(RingBuffer, CarriesBytesBetweenTwoThreads) {
     constexpr std::uint64_t total = 20'000'000;
     std::atomic<bool> runs = true;
@@ -112,7 +114,7 @@ TEST_F(RingBuffer, CarriesBytesBetweenTwoThreads) {
 TEST_F(RingBuffer, AKilledWriterLeavesOnlyWholeSpans) {
     std::mt19937 random(5);
     for (int i = 0; i < 10; ++i) {
-        // Each writer goes on where the last one has stopped.
+        // Each writer continues at the position where the one before it has stopped.
         Child writer([&] { write(received, UINT64_MAX); });
         const std::uint64_t enough = received + 1 + random() % 1'000'000;
         read_while([&] { return writer.runs(); }, enough);

@@ -1,4 +1,4 @@
-// For tests in which two processes exchange a long run of bytes.
+// Support for tests in which two processes exchange a large number of bytes.
 #pragma once
 
 #include <algorithm>
@@ -13,14 +13,14 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// How much a test moves or tries. The committed runs are short; the environment variable makes a long one of them.
+// The number of bytes or attempts in a test. Tests are short by default; the environment variable makes them longer.
 inline std::uint64_t amount(const char* variable, std::uint64_t usual) {
     const char* const wanted = std::getenv(variable);
     return wanted ? std::strtoull(wanted, nullptr, 10) : usual;
 }
 
-// Text, runs of one byte and random bytes in turn, repeated without end; both processes know them. The length of the period is
-// prime, so every byte that is lost, doubled or moved shows.
+// An endless sequence of bytes that both processes can compute: text, runs of one byte and random bytes in turn. The length of
+// its period is a prime number, so every byte that is lost, doubled or moved is noticed.
 class MixedBytes {
 public:
     MixedBytes() : bytes_(1'000'003) {
@@ -65,7 +65,7 @@ private:
     std::vector<std::uint8_t> bytes_;
 };
 
-// A second process that runs `body` and ends; killed when the test leaves it behind.
+// A second process that runs `body` and then ends. The destructor kills it if it is still running.
 class Child {
 public:
     template <class F>
@@ -96,7 +96,7 @@ public:
         return status == 0;
     }
 
-    // True as long as it has not ended.
+    // Whether the process is still running.
     bool runs() const {
         siginfo_t info{};
         return waitid(P_PID, static_cast<id_t>(id_), &info, WEXITED | WNOHANG | WNOWAIT) == 0 && info.si_pid == 0;

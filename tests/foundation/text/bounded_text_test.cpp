@@ -38,8 +38,8 @@ TEST(Bounded, AreCutAtWholeCharacters) {
         {std::string("ab") + four, "ab", std::string("b") + four},
         {std::string(two) + four, two, four},
         {std::string(two) + two + two, std::string(two) + two, std::string(two) + two},
-        {"\xFD\xBF\xBF\xBF\xBF\xBF", "", ""}, // one character of 6 bytes
-        {"\xFF\x80", "\xFF\x80", "\xFF\x80"}, // what fits is not looked at
+        {"\xFD\xBF\xBF\xBF\xBF\xBF", "", ""}, // one character with 6 bytes
+        {"\xFF\x80", "\xFF\x80", "\xFF\x80"}, // a text that fits is not checked
     };
     for (const auto& [text, right, left] : cases) {
         EXPECT_EQ(BOUNDED_5(text, Right), right);
@@ -50,7 +50,7 @@ TEST(Bounded, AreCutAtWholeCharacters) {
             EXPECT_EQ(BOUNDED_5(text), text);
         }
     }
-    // A fault behind the cut is met only where the end is kept.
+    // An invalid byte after the cut is noticed only when the end of the text is kept.
     EXPECT_EQ(BOUNDED_5("abcdef\xFF", Right), "abcde");
     EXPECT_THROW(BOUNDED_5("abcdef\xFF", Left), krvu::sfutf8::INVALID_UTFENCODING);
 }
@@ -65,7 +65,7 @@ TEST(Bounded, AssignAndAppendCutBytes) {
     for (const auto& row : cases) {
         EXPECT_EQ(after([&](auto& text) { text.Append(row.text, Right); }, row.start), row.right);
         EXPECT_EQ(after([&](auto& text) { text.Append(row.text, Left); }, row.start), row.left);
-        // Both together, assigned at once.
+        // The start and the text, assigned together.
         const std::string all = std::string(row.start).append(row.text);
         EXPECT_EQ(after([&](auto& text) { text.Set_Bounded_String(all, Right); }, "xyz"), row.right);
         EXPECT_EQ(after([&](auto& text) { text.Set_Bounded_String(all, Left); }, "xyz"), row.left);
@@ -76,7 +76,7 @@ TEST(Bounded, AssignAndAppendCutBytes) {
     EXPECT_THROW(text.Concat(text), errors::LENGTH_ERROR);
     EXPECT_EQ(text, "abc");
     EXPECT_EQ(BOUNDED_8("ab").Concat(text), "ababc");
-    text.Append(text, Left); // a text may be given its own bytes
+    text.Append(text, Left); // a text can be appended to itself
     EXPECT_EQ(text, "bcabc");
     text.Set_Bounded_String(std::string_view(text).substr(1, 3), Error);
     EXPECT_EQ(text, "cab");
@@ -124,7 +124,7 @@ TEST(Bounded, TravelAsLengthAndWholeBlock) {
     EXPECT_EQ(bytes_of(name), (Bytes{2, 0, 0, 0, 'a', 'h', 0, 0, 0, 0, 0, 0}));
     EXPECT_EQ(bytes_of(BOUNDED_20()), Bytes(24));
 
-    // What a peer leaves behind its text is dropped.
+    // Bytes that a peer has left after the end of its text are discarded.
     ByteStream stream{2, 0, 0, 0, 'x', 'y', 'z', 'z', 'z', 'z', 'z', 'z'};
     stream.longest_read = 3;
     root_stream::get(stream, name);

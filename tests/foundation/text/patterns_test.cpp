@@ -54,9 +54,9 @@ TEST(Fnmatch, Wildcards) {
 TEST(Fnmatch, LetterCaseAndLiteralBrackets) {
     EXPECT_TRUE(Match("DBG.SOCKET", "dbg.*", false, false));
     EXPECT_FALSE(Match("DBG.SOCKET", "dbg.*", true, false));
-    EXPECT_TRUE(Match("\xC3\x89X", "\xC3\xA9[w-y]", false, false)); // a set of small letters holds the capitals, too
+    EXPECT_TRUE(Match("\xC3\x89X", "\xC3\xA9[w-y]", false, false)); // a set of small letters also matches capitals
     EXPECT_TRUE(Match("a[1]", "a[1]", true, true));
-    EXPECT_TRUE(Match("a[1]b", "a[1]*[abc]", true, true)); // behind a '*' a bracket opens a set all the same
+    EXPECT_TRUE(Match("a[1]b", "a[1]*[abc]", true, true)); // after a '*', a bracket always begins a set
     EXPECT_THROW(Match("\xFF", "*", true, false), krvu::sfutf8::INVALID_UTFENCODING);
 }
 
@@ -81,7 +81,7 @@ TEST(Fnmatch, RegularExpressions) {
     EXPECT_FALSE(Match_Pattern("dbg.socket", "!^DBG", Compile_Regexp("!^DBG", true)));
 }
 
-// Each would take years if every way to fail were tried.
+// Each of these would take years if the function tried all possible ways to match.
 TEST(Fnmatch, HostilePatternsAreAnsweredAtOnce) {
     const std::string name(5000, 'a');
     EXPECT_FALSE(Match(name, "*a*a*a*a*a*a*a*a*b", true, false));

@@ -23,7 +23,7 @@ TEST(TaskName, NamesTheThreadAndItsIdentity) {
         taskname::Set("");
         EXPECT_EQ(taskname::Get(), identity);
     });
-    // A thread name that is no UTF-8 is read as Windows-1250.
+    // A thread name that is not valid UTF-8 is read as Windows-1250.
     on_thread("t\xE9", [] { EXPECT_EQ(taskname::Get().substr(0, 6), " <t\xC3\xA9_"); });
 }
 

@@ -61,7 +61,7 @@ TEST(UnboundedText, CharactersAndEnds) {
     EXPECT_EQ(Head("\xC3\xA4\x62", 4, U'.'), "\xC3\xA4\x62..");
     EXPECT_EQ(Head("\xC3\xA4\x62", 1, U'.'), "\xC3\xA4");
 
-    // An equal text neither starts nor ends with the other.
+    // These functions return false when the two texts are equal.
     EXPECT_TRUE(Starts_With("abc", "ab") && Starts_With("abc", "") && Ends_With("abc", "bc"));
     EXPECT_FALSE(Starts_With("abc", "abc") || Starts_With("", "") || Ends_With("abc", "abc") || Ends_With("abc", "ab"));
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Out of the optimiser's sight.
+// Volatile, so that the optimiser cannot see these values.
 volatile std::uintptr_t nowhere = 16;
 volatile bool endless = true;
 
@@ -35,7 +35,7 @@ const Case cases[] = {
 } // namespace
 
 TEST(CrashSignalsDeathTest, LeaveAReportThatNamesTheLine) {
-    testing::GTEST_FLAG(death_test_style) = "fast"; // the test reads what the process has left in its directory
+    testing::GTEST_FLAG(death_test_style) = "fast"; // the test reads the files that the process has written
     const TemporaryDirectory directory;
     for (const Case& test : cases) {
         const std::string file = directory / std::to_string(&test - cases);

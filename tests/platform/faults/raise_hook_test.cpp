@@ -7,7 +7,7 @@
 
 namespace {
 
-std::vector<std::string> raised; // of one thread
+std::vector<std::string> raised; // the exceptions of one thread
 
 void note(const std::type_info& type, const std::exception* exception) noexcept {
     raised.push_back(exception ? exception->what() : type.name());

@@ -69,7 +69,7 @@ TEST(ByteFile, Failures) {
     ByteFile(directory.path() + "\\log", APPEND_OR_CREATE).close();
     EXPECT_TRUE(std::filesystem::exists(directory / "log"));
 
-    // A full device shows when the bytes go out, and the file can be closed all the same.
+    // A full device causes an error only when the bytes are written to it. The file can still be closed.
     ByteFile full("/dev/full", APPEND);
     full.write("line");
     EXPECT_THROW(full.flush(), platform::DEVICE_ERROR);

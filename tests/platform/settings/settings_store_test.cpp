@@ -48,7 +48,7 @@ TEST(SettingsStore, SeesEveryChangeAtOnce) {
         ASSERT_EQ(write(one, "A", i), 0);
         ASSERT_EQ(number(other, "A"), i);
     }
-    for (std::uint32_t i = 30; i < 90; ++i) { // the same file and size, many of them within one step of the clock
+    for (std::uint32_t i = 30; i < 90; ++i) { // same file and size, and many changes within one step of the clock
         directory.file("s", "[K]\nA=" + std::to_string(i) + "\n");
         ASSERT_EQ(number(other, "A"), i);
     }
@@ -112,7 +112,7 @@ TEST(SettingsStore, LeavesAFileAloneThatItMayNotReadOrWrite) {
     for (const bool readable : {false, true}) {
         ASSERT_EQ(chmod(file.c_str(), readable ? 0444 : 0), 0);
         const pid_t process = start([&] {
-            if (geteuid() == 0 && setuid(65534) != 0) return false; // the superuser may read everything
+            if (geteuid() == 0 && setuid(65534) != 0) return false; // because root can read every file
             SettingsStore store(file);
             return (store.read() != nullptr) == readable && write(store, "A", 2) == EACCES;
         });

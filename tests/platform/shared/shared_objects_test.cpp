@@ -82,7 +82,7 @@ TEST_F(SharedObjects, LiveAsLongAsTheirHolders) {
     EXPECT_EQ(files_in(directory), Names{});
     EXPECT_EQ(view->bytes()[3], 7);
 
-    // What an ended process has left behind.
+    // A file that an earlier process has left.
     parent.file("objects/m.map", "old");
     EXPECT_EQ(Mapping::open("m").code, 2);
     parent.file("objects/m.map", "old");
@@ -162,7 +162,7 @@ TEST_F(SharedObjects, ADirectoryThatStrangersControlIsRefused) {
         EXPECT_EQ(std::exchange(reasons, {}), std::vector{reason}) << path;
     }
 
-    // Nor does a link in a sound directory lead out of it.
+    // A link in a valid directory must not lead out of it, either.
     use(sound);
     fs::create_symlink(parent / "file", sound + "/m.map");
     EXPECT_FALSE(Mapping::create("m", 4).object);

@@ -46,7 +46,7 @@ Ends socket_ends() {
     return {Descriptor(ends[0]), Descriptor(ends[1])};
 }
 
-// A minimal system may have none.
+// The two ends of a pseudo-terminal. Empty on a minimal system that does not provide one.
 Ends terminal_ends() {
     Descriptor screen(::posix_openpt(O_RDWR | O_NOCTTY));
     if (::grantpt(screen.number()) != 0 || ::unlockpt(screen.number()) != 0) return {};
@@ -97,7 +97,7 @@ TEST(ImpatientOutput, WaitsForAReaderWhoIsOnlySlow) {
     ASSERT_EQ(::fcntl(ends.writer.number(), F_SETPIPE_SZ, 4096), 4096);
     const std::string text = std::string(5000, 'x') + "\n";
     std::string shown;
-    // It needs longer for the page that makes room than the writer waits.
+    // The reader takes longer to read a page of output, which would make room, than the writer waits.
     std::jthread reader([&] {
         std::array<char, 20> block{};
         for (ssize_t count = 0; (count = ::read(ends.reader.number(), block.data(), block.size())) > 0;) {

@@ -23,7 +23,7 @@ std::string value_of(const TextSetting<T>& setting) {
     return setting;
 }
 
-// What a setting holds after an argument.
+// The value of a setting after this argument was parsed.
 auto after(std::string_view argument, const auto& setting) {
     argset::Parse_Argument(argument, false);
     return value_of(setting);
@@ -142,7 +142,7 @@ TEST(ArgSet, ReportsMistakes) {
     EXPECT_EQ(Redundancy_Group.get(), "group");
     EXPECT_EQ(Workstation_Name.get(), "pc");
 
-    // Options of other kinds of processes, and none.
+    // Options of other kinds of processes, and texts that are not options.
     argset::Parse_Line("@Sample -Child=3 /B7 /RX /NO_OBJLIFE /U /5 /C /Cabc /XMLC /XP /KMx2 --WORKERTASKS=x /\xC5\xBE", false);
     EXPECT_EQ(lines.take(), Lines{"W Parameter Error : /KMx2"});
     EXPECT_EQ(Application_Name.get(), "");
@@ -173,7 +173,7 @@ TEST(ArgSet, TakesTheApplicationFromAnOptionWhereThatIsAccepted) {
     Application_Name = "";
 }
 
-// tests/program compares the whole help of this program.
+// The tests in tests/program compare the complete help text of this program.
 TEST(CmdHelp, BreaksLinesAtBlanksAndLongWordsAtTheEnd) {
     constexpr auto without_options = static_cast<prockind::TPROCESSKIND>(60);
     EXPECT_EQ(cmdhelp::Show_Help(without_options, 12),

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The only line written since the last call, or nothing.
+// The line that was written since the last call, or an empty text. There must not be more than one.
 std::string written_line() {
     const std::vector<std::string> lines = WrittenLines::take();
     EXPECT_LE(lines.size(), 1U);

@@ -10,7 +10,7 @@ namespace {
     return chain;
 }
 
-// Whether the address lies in the first bytes of the function.
+// Whether the address is within the first 2000 bytes of the function.
 bool is_inside(std::uintptr_t address, auto* function) {
     const auto start = reinterpret_cast<std::uintptr_t>(function);
     return address > start && address < start + 2000;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Categories that a test has registered; they are released at its end.
+// Registers categories for a test, and releases them in the destructor.
 class Categories {
 public:
     ~Categories() {
@@ -86,14 +86,15 @@ TEST(DebugCategories, PatternsSwitchWhatIsThereAndWhatComes) {
 
     debuginfo::Set_By_Pattern("t3.*", true, false);
     EXPECT_TRUE(debuginfo::Is_On(socket) && debuginfo::Is_On(rd) && !debuginfo::Is_On(other));
-    EXPECT_EQ(called, "r"); // the last one alone
+    EXPECT_EQ(called, "r"); // only the last one was called
     debuginfo::Set_By_Pattern("T3.?D", false, false);
     EXPECT_TRUE(debuginfo::Is_On(rd));
     debuginfo::Set_By_Pattern("T3.SOCKET", false, true);
     EXPECT_FALSE(debuginfo::Is_On(socket));
     EXPECT_EQ(called, "rs");
 
-    // The newest pattern that matches decides, and it counts as a switch.
+    // A new category gets its state from the newest pattern that matches its name. The default that its unit sets afterwards
+    // does not change that.
     const std::int32_t later = categories.add("T3.LATER", note("l"));
     debuginfo::Set(later, false, false);
     EXPECT_TRUE(debuginfo::Is_On(later));
@@ -103,7 +104,8 @@ TEST(DebugCategories, PatternsSwitchWhatIsThereAndWhatComes) {
     EXPECT_EQ(called, "rsll");
 }
 
-// A set before the first "*" is taken literally by the switching, and as a set by what is registered later.
+// A set in brackets before the first "*" is a literal text for the categories that exist when the pattern is set, but a set for
+// categories that are registered later.
 TEST(DebugCategories, ReadsSetsInTwoWays) {
     Categories categories;
     const std::int32_t rd = categories.add("T4.RD"), literal = categories.add("T4.[RS]D");
@@ -119,10 +121,10 @@ TEST(DebugCategories, TextsNeedNotBeValid) {
     debuginfo::Set_By_Pattern("T5.?", true, true);
     debuginfo::Set_By_Pattern("T6.\xE9*", true, true);
     EXPECT_TRUE(debuginfo::Is_On(index));
-    EXPECT_TRUE(debuginfo::Is_On(categories.add("T6.\xC3\x89"))); // the same letter as a capital, in UTF-8
+    EXPECT_TRUE(debuginfo::Is_On(categories.add("T6.\xC3\x89"))); // the capital form of the same letter, in UTF-8
 }
 
-// More than the states that can be read without the lock.
+// Registers more categories than there are states that can be read without the lock.
 TEST(DebugCategories, AreNotLimited) {
     Categories categories;
     const std::size_t before = debuginfo::List_Registered().size();

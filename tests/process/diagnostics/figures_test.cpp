@@ -16,7 +16,7 @@ using namespace processsysinfo;
 TEST(ProcessSysInfo, CountsThreadsAndHandles) {
     std::promise<void> end;
     const auto wait = [until = end.get_future().share()] { until.wait(); };
-    const auto first = std::async(std::launch::async, wait); // the thread sanitizer adds one of its own to it
+    const auto first = std::async(std::launch::async, wait); // the thread sanitizer starts a thread of its own here
     const std::uint32_t threads = Own_Thread_Count();
     const std::uint32_t handles = Own_Handle_Count();
     const platform::Descriptor file(::open("/dev/null", O_RDONLY));

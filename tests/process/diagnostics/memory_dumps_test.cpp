@@ -14,7 +14,7 @@ using processdumper::DumpKind;
 
 namespace {
 
-// Waits for what the tool writes, and takes it away.
+// Waits until the tool has written a line to the file, returns it and deletes the file.
 std::string line_of_tool(const std::string& path) {
     std::string text;
     while (!text.ends_with('\n')) {

@@ -14,9 +14,9 @@ TEST(CpuLoad, IsTheShareSinceTheLastMeasurement) {
         std::int64_t now;
         std::int32_t load;
     } steps[]{
-        {0.25, 1000 * ms, 25},  {0.30, 1004 * ms, 25}, // too soon to tell
-        {0.30, 2004 * ms, 0},                          // and what was used in between is forgotten
-        {5.00, 3004 * ms, 100}, {0.00, 4004 * ms, 0},  // the system does not tell
+        {0.25, 1000 * ms, 25},  {0.30, 1004 * ms, 25}, // too soon for a new figure
+        {0.30, 2004 * ms, 0},                          // the time used in between is not counted
+        {5.00, 3004 * ms, 100}, {0.00, 4004 * ms, 0},  // the system gives no figure
     };
     for (const auto& [cpu_seconds, now, load] : steps) EXPECT_EQ(meter.measure(cpu_seconds, now), load) << now;
 

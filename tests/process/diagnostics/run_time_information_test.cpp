@@ -9,7 +9,7 @@ using namespace rti::executive;
 
 namespace {
 
-// Does what the test gave it and answers with its name and the command.
+// Executes the test's function, and answers with the object's name and the command.
 class Object : public rti::CDMRTIPROCESS {
 public:
     explicit Object(

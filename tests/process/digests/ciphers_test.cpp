@@ -21,7 +21,8 @@ std::array<std::uint8_t, N> counting_from(std::uint8_t first) {
 
 const std::string_view clear_text = "sixteen byte txt";
 
-// Runs a mode over the text and back, from the same start. The expected bytes come from another implementation of the cipher.
+// Encrypts a text in one mode of the cipher and decrypts it again, with the same initial state. The expected bytes come from
+// another implementation of the cipher.
 void check_blocks(auto encrypt, auto decrypt, std::string_view expected) {
     rc2::TRC2CONTEXT context;
     rc2::RC2INIT(context, counting_from<16>(0), counting_from<8>(8));
@@ -91,7 +92,7 @@ TEST(TextCipher, ThereAndBack) {
     const std::string decrypted = std::string("Quillon 9") + std::string(7, '\0');
     EXPECT_EQ(multicrypto::Decrypt(encrypted, key), decrypted);
     EXPECT_EQ(multicrypto::Decrypt("-a143ac8bee52cf3a-387dca272eedcf62", key), decrypted);
-    EXPECT_EQ(multicrypto::Decrypt(encrypted + "-0", key), decrypted); // half a byte is none
+    EXPECT_EQ(multicrypto::Decrypt(encrypted + "-0", key), decrypted); // half a byte is ignored
     EXPECT_EQ(multicrypto::Decrypt(encrypted + " ", key), "");
     EXPECT_EQ(multicrypto::Encrypt("", key), "");
     EXPECT_EQ(multicrypto::Decrypt("", key), "");

@@ -1,4 +1,4 @@
-// The expected digests and bytes were computed apart from the program.
+// The expected digests and bytes were computed with separate code.
 #include "process/digests/password_digests.h"
 
 #include <gtest/gtest.h>

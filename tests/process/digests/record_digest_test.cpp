@@ -1,4 +1,4 @@
-// The expected digests were computed apart from the program.
+// The expected digests were computed with separate code.
 #include "process/digests/record_digest.h"
 
 #include <gtest/gtest.h>
@@ -24,7 +24,7 @@ TEST(RecordDigest, CoversHeadersAndPayloads) {
                                                    {K::ARR, {}}};
     TARR& elements = record.record().elements;
     for (const auto& [kind, payload] : payloads) elements.Append({kind, payload, header});
-    elements.Append({K::INT, 7}); // not valid
+    elements.Append({K::INT, 7}); // this value is not marked as valid
     EXPECT_EQ(Rec_Digest(record), "7bdb79f045079a6b92569a494693d948");
 
     elements.Append({K::PR, std::uint8_t{4}, header});

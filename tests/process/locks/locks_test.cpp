@@ -13,7 +13,7 @@ using platform::Thread;
 
 namespace {
 
-// Stands in for the resource watch.
+// Takes the place of the resource watch.
 std::map<std::uint64_t, std::pair<std::string, std::unique_ptr<resourcewatch::CRESOURCEDESCRIPTOR>>> watched;
 
 struct Watch {
@@ -60,7 +60,8 @@ TEST(CriticalSection, CountsItsEntries) {
 
 TEST(CriticalSection, CountsWhoHadToWait) {
     std::string image;
-    // Nothing tells from outside that a thread waits, so it gets some time for it, and another try if that was too short.
+    // It is not visible from outside that a thread waits. So the test gives the thread some time, and tries again if that was
+    // too short.
     while (!image.starts_with("nEnterBlocked = 1;")) {
         TCRITICALSECTION lock(LockPlace::none);
         Thread thread;
@@ -139,7 +140,7 @@ TEST(EventSemaphore, IsMetByItsName) {
     EXPECT_FALSE(Open_Named_Event(client, "synchro_test_E"));
     Create_Named_Event(kernel, "synchro_test_E", EventState::NOT_SIGNALLED, EventReset::AUTOMATIC, EventAccess::SHARED_OBJECTS);
     ASSERT_TRUE(Open_Named_Event(client, "synchro_test_E"));
-    // The existing event, with the state that it has.
+    // Opens the existing event and does not change its state.
     Create_Named_Event(other, "synchro_test_E", EventState::SIGNALLED, EventReset::MANUAL, EventAccess::OWN_ACCOUNT);
     EXPECT_EQ(Wait_Event(kernel, 0), WaitResult::TIMED_OUT);
     Set_Event(client);
@@ -179,7 +180,7 @@ TEST(Mutex, SaysWhetherItsNameExisted) {
     EXPECT_TRUE(Create_Named_Mutex(first, "synchro_test_M", false));
     EXPECT_FALSE(Create_Named_Mutex(second, "synchro_test_M", false));
     EXPECT_TRUE(Create_Named_Mutex(second, "synchro_test_M", true));
-    // An event cannot have the name meanwhile.
+    // While the mutex exists, an event cannot have the same name.
     EXPECT_FALSE(Open_Named_Event(event, "synchro_test_M"));
     EXPECT_THROW(
         Create_Named_Event(event, "synchro_test_M", EventState::SIGNALLED, EventReset::MANUAL, EventAccess::OWN_ACCOUNT),
@@ -190,7 +191,7 @@ TEST(Mutex, SaysWhetherItsNameExisted) {
 }
 
 TEST(ResourceWatch, KnowsTheLivingObjects) {
-    TCRITICALSECTION unknown(LockPlace::none); // older than the watch
+    TCRITICALSECTION unknown(LockPlace::none); // created before the watch
     const Watch watch;
     {
         TCRITICALSECTION lock(LockPlace::none);
@@ -205,7 +206,7 @@ TEST(ResourceWatch, KnowsTheLivingObjects) {
         { const Guard guard(lock); }
         const std::string text = watched[Registration_Id(lock)].second->Image();
         EXPECT_TRUE(text.starts_with("nEnterBlocked = 0; nEnterNonblocked = 1; blocked/total = 0; tb = 0x")) << text;
-        // Creating it anew leaves one entry.
+        // When the event is created again, there is still only one entry.
         Create_Event(event, EventState::SIGNALLED, EventReset::MANUAL);
         EXPECT_EQ(watched.size(), 3u);
     }

@@ -17,7 +17,7 @@ TEST(Signal, ASignalBeforeTheFirstWaitIsNotLost) {
     }
     itsignal::Lock(signal);
     EXPECT_EQ(itsignal::Wait_Timeout(signal, -1), WaitResult::SIGNALLED);
-    EXPECT_EQ(itsignal::Wait_Timeout(signal, 0), WaitResult::TIMED_OUT); // the three signals were one
+    EXPECT_EQ(itsignal::Wait_Timeout(signal, 0), WaitResult::TIMED_OUT); // the three signals counted as one
     itsignal::Unlock(signal);
     itsignal::Destroy(signal);
 }

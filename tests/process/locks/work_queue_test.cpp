@@ -108,7 +108,7 @@ TEST(SemaphoreQueue, HandsBackWhatWaitsWhenItCloses) {
     EXPECT_EQ(full.Length(), 0);
 }
 
-// Every element is taken, handed back or refused, and of each producer in its order.
+// Every element must be taken, returned or refused, and the elements of each producer must stay in order.
 TEST(SemaphoreQueue, LosesNothingWhenItIsClosedInTheMiddle) {
     constexpr int producers = 8, takers = 4, each = 125'000;
     Queue queue;

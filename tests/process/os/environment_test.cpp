@@ -18,7 +18,7 @@ TEST(Environment, HasTextsOfLimitedLength) {
     Set("QLN_TEST_A", longest + "x");
     EXPECT_THROW(Get("QLN_TEST_A"), errors::RANGE_ERROR);
     EXPECT_THROW(Set("QLN_TEST_A", "\xFF"), krvu::sfutf8::INVALID_UTFENCODING);
-    Set("QLN=TEST", "x"); // the system refuses the name
+    Set("QLN=TEST", "x"); // the system refuses this name, which must not cause an error
     EXPECT_EQ(Get("QLN=TEST"), "");
 }
 

@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The process in another directory, for the life of the object.
+// Changes the current directory of the process, and restores it in the destructor.
 class CurrentDirectory {
 public:
     explicit CurrentDirectory(const fs::path& path) { fs::current_path(path); }
@@ -29,7 +29,7 @@ private:
     fs::path old_ = fs::current_path();
 };
 
-// A tree of some hundred files and directories.
+// Creates a directory tree with some hundred files and directories.
 std::string make_tree(const TemporaryDirectory& directory, const char* name) {
     const std::string root = directory / name;
     for (int i = 0; i < 20; ++i) {
@@ -44,7 +44,7 @@ std::string make_tree(const TemporaryDirectory& directory, const char* name) {
 
 TEST(OsServices, ReadsAndWritesWholeFiles) {
     const TemporaryDirectory directory;
-    const std::string name = directory.path() + "\\data"; // as the system writes paths
+    const std::string name = directory.path() + "\\data"; // in the system's own form of paths
     const std::string content = std::string(200'000, 'x') + '\0' + "end";
     EXPECT_TRUE(Write_File(name, content));
     EXPECT_TRUE(File_Exists(name));
@@ -60,7 +60,7 @@ TEST(OsServices, ReadsAndWritesWholeFiles) {
     EXPECT_TRUE(File_Equals(name, ""));
     EXPECT_FALSE(Write_File("/dev/full", "x"));
 
-    // What is missing, no file, or breaks off while it is read.
+    // A missing file, a directory, and a file that causes an error while it is read.
     for (const std::string& bad : {directory / "missing", directory.path(), std::string("/proc/self/mem")}) {
         EXPECT_EQ(Read_File_To_Bytes(bad), std::nullopt) << bad;
         EXPECT_EQ(Count_File_Bytes(bad), -1) << bad;
@@ -167,7 +167,7 @@ TEST(OsServices, MakesAndRemovesDirectories) {
     EXPECT_TRUE(Is_Directory_Empty(directory.path()));
 }
 
-// Deleting neither leaves the directory that the process is in nor follows links out of the tree.
+// Deleting a tree must not change the current directory of the process, and must not follow links out of the tree.
 TEST(OsServices, RemovesTreesSideBySide) {
     const TemporaryDirectory directory;
     const CurrentDirectory here(directory.path());

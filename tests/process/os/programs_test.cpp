@@ -33,7 +33,7 @@ Captured run(const std::string& command_line, const std::string& directory = {})
     return {code, text_in(output), text_in(errors)};
 }
 
-// Ended programs vanish as soon as their collector has run.
+// Waits until an ended program has been removed from the process table.
 void expect_collected(std::int32_t id) {
     while (Process_Exists(id)) std::this_thread::yield();
 }
@@ -71,7 +71,8 @@ TEST(Exec, CapturesTenMegabytesFromEachOutput) {
     for (const std::string_view captured : {std::string_view(result.output), std::string_view(result.errors)}) {
         ASSERT_EQ(captured.size(), 11'000'000u);
         EXPECT_TRUE(captured.starts_with(line));
-        EXPECT_TRUE(captured.substr(line.size()) == captured.substr(0, captured.size() - line.size())); // line after line
+        EXPECT_TRUE(captured.substr(line.size()) ==
+                    captured.substr(0, captured.size() - line.size())); // only copies of the line
     }
 }
 
@@ -85,7 +86,7 @@ TEST(Exec, DoesNotWaitForWhatTheProgramLeavesBehind) {
 TEST(Exec, GivesOnlyTheStandardStreams) {
     std::vector<platform::Descriptor> open_files;
     for (int i = 0; i < 50; ++i) open_files.emplace_back(::open("/dev/null", O_RDONLY)); // inheritable
-    EXPECT_EQ(run("ls /proc/self/fd").output, "0\n1\n2\n3\n");                           // 3 lists them
+    EXPECT_EQ(run("ls /proc/self/fd").output, "0\n1\n2\n3\n");                           // 3 is the directory that `ls` reads
 }
 
 TEST(Exec, CollectsAProgramThatNobodyWaitsFor) {
@@ -116,7 +117,7 @@ TEST(Exec, EndsAProgramAfterTheTimeOut) {
     EXPECT_EQ(Execute_With_Timeout("/no/such/program", false, "", false, 0, true).Status, EXEC_STATUS::EXEC_NOT_STARTED);
     EXPECT_THROW(Execute_With_Timeout("true", false, "", false, -1, true), errors::RANGE_ERROR);
     while (waitpid(-1, nullptr, WNOHANG) == 0) std::this_thread::yield();
-    EXPECT_EQ(errno, ECHILD); // no zombie stays
+    EXPECT_EQ(errno, ECHILD); // no zombie process is left
 }
 
 TEST(Exec, StartsWithGivenHandles) {

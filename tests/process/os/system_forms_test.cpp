@@ -16,12 +16,12 @@ using namespace os_services_windows;
 TEST(OsServicesWindows, ConvertsFileTimes) {
     const std::pair<TTIME, TFILETIME> times[]{{0.0, 0},
                                               {-1.0, 117'075'455'990'000'000},
-                                              {1.0005, 117'075'456'010'010'000}, // whole milliseconds
+                                              {1.0005, 117'075'456'010'010'000}, // rounded to whole milliseconds
                                               {59.9999, 117'075'456'599'990'000}};
     for (const auto& [time, units] : times) EXPECT_EQ(To_File_Time(time), units) << time;
     EXPECT_EQ(From_File_Time(117'075'455'990'000'000), -1.0);
     EXPECT_EQ(From_File_Time(117'075'456'010'019'999), 1.001);
-    // Nothing, the years 1900, 2150 and 29000, and more than the system converts.
+    // Zero, the years 1900, 2150 and 29000, and values that are too large for the system.
     for (const TFILETIME outside : {TFILETIME{0}, TFILETIME{94'354'848'000'000'000}, TFILETIME{173'300'000'000'000'000},
                                     TFILETIME{1} << 63, std::numeric_limits<TFILETIME>::max()}) {
         EXPECT_EQ(From_File_Time(outside), 0.0) << outside;
@@ -41,7 +41,7 @@ TEST(OsServicesWindows, ConvertsVariantDates) {
         EXPECT_EQ(From_Variant_Time(days), time) << days;
         EXPECT_EQ(To_Variant_Time(time), days);
     }
-    EXPECT_THROW(From_Variant_Time(-1.25), errors::RANGE_ERROR); // 1899
+    EXPECT_THROW(From_Variant_Time(-1.25), errors::RANGE_ERROR); // in the year 1899
     for (const double none : {std::nan(""), 1e300, -700'000.0}) {
         EXPECT_THROW(From_Variant_Time(none), nrcalendar::TIME_ERROR) << none;
     }

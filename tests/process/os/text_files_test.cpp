@@ -17,7 +17,7 @@ using enum charencoding::BOM_KIND;
 
 namespace {
 
-// "\0" for the high bytes of UTF-16 text.
+// A literal that may contain "\0", as UTF-16 texts do.
 template <std::size_t N>
 std::string bytes(const char (&literal)[N]) {
     return {literal, N - 1};
@@ -27,7 +27,7 @@ struct TextFiles : testing::Test {
     TemporaryDirectory directory;
     const std::string name = directory / "text";
 
-    // The lines of a file with this content, "|" behind each.
+    // The lines of a file with this content, with "|" after each.
     std::string lines(const std::string& content, charencoding::ENCODING encoding) const {
         TFILE file = Open_Read(directory.file("text", content), encoding);
         std::string result;
@@ -41,7 +41,7 @@ struct TextFiles : testing::Test {
 } // namespace
 
 TEST_F(TextFiles, Lines) {
-    const std::string long_line(65'535, 'x'); // its CR is the last byte of a block, its LF the first one of the next
+    const std::string long_line(65'535, 'x'); // its CR is the last byte of a block, its LF the first of the next
     std::string long_units;
     for (int i = 0; i < 32'767; ++i) long_units += bytes("x\0");
     const struct {
@@ -61,7 +61,8 @@ TEST_F(TextFiles, Lines) {
         {"\xE9", WINDOWS_1252, "é|"},
         {"\xBF", KZ_1048, "ү|"},
         {"\xE9", ISO_8859_1, "é|"},
-        // A mark decides against the caller, and goes wherever it begins a line.
+        // A byte order mark decides about the encoding, whatever the caller has chosen. It is removed wherever it begins a
+        // line.
         {"\xEF\xBB\xBFč\n\xEF\xBB\xBFž", WINDOWS_1250, "č|ž|"},
         {bytes("\xFF\xFE"
                "a\0\r\0\n\0\x0D\x01"),
@@ -70,7 +71,7 @@ TEST_F(TextFiles, Lines) {
         {long_units + bytes("\r\0\n\0b\0"), UTF_16LE, std::string(32'767, 'x') + "|b|"},
         {bytes("\0a\0"), UTF_16BE, "a|"},
         {bytes("\0a\0\r\0"), UTF_16BE, "a|"},
-        // What is not well-formed is 8-bit text in the default encoding, mark and all.
+        // A text that is not valid is read as 8-bit text in the default encoding, including its byte order mark.
         {"\xEF\xBB\xBF\xC3", UTF_8, "ď»żĂ|"},
         {bytes("\xD8\x3D\0\n\0a"), UTF_16BE, "Ř=|a|"},
     };
@@ -179,7 +180,7 @@ TEST_F(TextFiles, Failures) {
     EXPECT_THROW(Put(file, ""), errors::RANGE_ERROR);
     EXPECT_THROW(Close(file), errors::RANGE_ERROR);
 
-    // Invalid text stops the write where it is; the file goes on.
+    // Invalid text ends the write at that point. The file stays usable.
     file = Create(name, OCEWINDOWS_1252);
     EXPECT_THROW(Put_Line(file, "é\xFF."), krvu::sfutf8::INVALID_UTFENCODING);
     Put_Line(file, "!");
@@ -194,7 +195,7 @@ TEST_F(TextFiles, Failures) {
 
 TEST_F(TextFiles, ALogSurvivesWithoutDescriptors) {
     directory.file("text", "first\r\n");
-    // The sanitizers need descriptors themselves when they meet a class for the first time.
+    // The sanitizers open files themselves when an exception class is thrown for the first time.
     EXPECT_THROW(throw platform::DEVICE_ERROR("known from now on"), platform::DEVICE_ERROR);
     const int next = ::open("/dev/null", O_RDONLY);
     ::close(next);

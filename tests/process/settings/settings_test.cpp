@@ -42,7 +42,7 @@ TEST(RegistryKey, WritesOnlyDefaultsOfMissingValues) {
 }
 
 TEST(RegistryKey, AnswersTheDefaultsOfSettingsThatCannotBeRead) {
-    const TemporaryDirectory directory; // a directory is no settings file
+    const TemporaryDirectory directory; // a directory cannot be read as a settings file
     platform::settings().use_file(directory.path());
     EXPECT_EQ(Read_DWORD(key + "Number", 7), 7U);
     EXPECT_EQ(Read_String(key + "Text", "d"), "d");

@@ -24,7 +24,7 @@ TEST(SafetermDeathTest, EndsAProcessThatHangs) {
                 gptask::Request(300ms);
                 std::thread([] {
                     gptask::Request(1ms);
-                    platform::end_process(3); // the second caller has returned
+                    platform::end_process(3); // this second request has returned
                 }).detach();
                 std::this_thread::sleep_for(1h);
             });

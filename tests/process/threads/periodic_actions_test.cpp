@@ -14,7 +14,7 @@
 
 namespace test_unit {
 
-// Each call and each end of an action, in one row. Written by the dispatcher alone.
+// Records each call and each end of an action, in their order. Only the dispatcher's thread writes to it.
 std::string calls;
 
 // Calls `work` with the number of the call.
@@ -67,7 +67,7 @@ TEST_F(PeriodicActions, RunInOrderOnceInEveryRound) {
         return false;
     });
     add('B', [](int call) { return call == 2; });
-    EXPECT_EQ(written.take(), Lines()); // they wait
+    EXPECT_EQ(written.take(), Lines()); // both actions wait
 
     periodic_actions::Enable(true);
     enough.wait();
@@ -93,7 +93,7 @@ TEST_F(PeriodicActions, AreTraced) {
     periodic_actions::Enable(false);
     debuginfo::Set_By_Pattern("DBG.PERIODIC_ACTIONS*", false, true);
 
-    // The two may have come to different rounds.
+    // The two actions may have been added in different rounds.
     Lines lines = written.take();
     const auto statistics = std::ranges::find_if(lines, [](const std::string& line) { return line.starts_with("I PAD::   "); });
     ASSERT_NE(statistics, lines.end());

@@ -21,7 +21,7 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// Released at the end of every thread of a pool that has run a job.
+// A semaphore that is released when a pool thread that has run a job ends.
 using Ends = std::shared_ptr<std::counting_semaphore<>>;
 
 struct Job : TJOB {
@@ -53,7 +53,7 @@ struct Factory : TTASKFACTORY {
 
 struct Pools : testing::Test {
     WrittenLines written;
-    Factory& factory = *new Factory; // the pool's registration outlives the test
+    Factory& factory = *new Factory; // never destroyed, because the pool stays registered after the test
     std::shared_ptr<CREFCOUNTER_TASKPOOL> pool;
     const Ends ends = std::make_shared<std::counting_semaphore<>>(0);
 
@@ -67,7 +67,7 @@ struct Pools : testing::Test {
         EXPECT_EQ(rti::executive::Execute({known.index, known.serial}, command), "");
         return WrittenLines::take();
     }
-    // "Total = 2", "Max.run = 5", ...
+    // The figures from the pool's answer to "info": "Total = 2", "Max.run = 5", ...
     Lines figures() {
         Lines lines = ask("info");
         lines = {lines.begin() + 1, lines.begin() + 6};

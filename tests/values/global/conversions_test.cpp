@@ -9,7 +9,7 @@ using namespace global;
 namespace {
 
 TUNIVAL valid(TUNIVAL value) {
-    value.status = TVALUESTATUS(0xF801); // `VALID` and bits that are no flags
+    value.status = TVALUESTATUS(0xF801); // `VALID` and bits that are not flags
     value.limit = TLIMITSTATE::H_LIMIT;
     value.time = 5.0;
     value.id = {1, 2, 3};
@@ -78,7 +78,7 @@ TEST(Conversions, ValuesWithoutNumber) {
     EXPECT_EQ(text.text(), "5");
     EXPECT_EQ(text.obj_value_type, TOBJVALUETYPE::TXTO);
 
-    text.status = {}; // counts as 0
+    text.status = {}; // not valid, so it counts as 0
     EXPECT_FALSE(Convert(text, TOBJVALUETYPE::AI));
     EXPECT_EQ(text.real(), 0.0);
     EXPECT_FALSE(text.status.has(TSTATUSBIT::VALID));

@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::int32_t largest = std::numeric_limits<std::int32_t>::max();
 
-// The integers 1, 2, 3... row by row.
+// A record with the integers 1, 2, 3... row by row.
 TUNIVAL numbered_record(std::int32_t rows, std::int32_t columns) {
     TUNIVAL record(TUNIVALKIND::REC);
     Rec_Set_Size(record, rows, columns);
@@ -42,7 +42,7 @@ TEST(Record, Size) {
     EXPECT_TRUE(record.status.has(TSTATUSBIT::VALID));
     EXPECT_EQ(record.obj_value_type, TOBJVALUETYPE::REC);
     record.record().elements.Append({});
-    EXPECT_EQ(Rec_Rows(record), 2); // the last row is not whole
+    EXPECT_EQ(Rec_Rows(record), 2); // the last row is not complete
 
     const TUNIVAL before = record;
     EXPECT_THROW(Rec_Set_Size(record, 2, 0), ARRAY_INDEX_ERROR);
@@ -79,7 +79,7 @@ TEST(Record, Elements) {
     EXPECT_EQ(Rec_Get_Element(record, 2, 1), text);
     EXPECT_EQ(Rec_Get_Element(record, 1, 3).integer(), 3);
 
-    // Of an array only the header can stand in a record.
+    // A record can contain only the header of an array.
     TUNIVAL array(TUNIVALKIND::ARR);
     array.status = TSTATUSBIT::WEAK;
     array.proc_alarm_time = 7.0;
@@ -120,7 +120,7 @@ TEST(Record, SetRow) {
     EXPECT_EQ(integers(all_values(record)), (Integers{1, 2, 3, 4, 1, 2}));
     EXPECT_EQ(record.time, 0.0);
     TUNIVAL single = numbered_record(1, 2);
-    Rec_Set_Row(single, row, 1); // all of the value
+    Rec_Set_Row(single, row, 1); // the row becomes the whole value
     EXPECT_EQ(single, row);
     EXPECT_THROW(Rec_Set_Row(record, row, 4), ARRAY_INDEX_ERROR);
     EXPECT_THROW(Rec_Set_Row(record, row, 0), ARRAY_INDEX_ERROR);
@@ -157,7 +157,7 @@ TEST(ArrayValue, Elements) {
     EXPECT_THROW(Arr_Set_Element(array, {}, 0), ARRAY_INDEX_ERROR);
 
     TUNIVAL none;
-    EXPECT_THROW(Arr_Set_Length(none, 0), ARRAY_INDEX_ERROR); // the length comes first
+    EXPECT_THROW(Arr_Set_Length(none, 0), ARRAY_INDEX_ERROR); // the length is checked before the kind
     EXPECT_THROW(Arr_Set_Length(none, 1), ARRAY_TYPE_ERROR);
     EXPECT_THROW(Arr_Length(none), ARRAY_TYPE_ERROR);
 }

@@ -90,7 +90,7 @@ TEST(RowBlock, KindsThatTheFormDoesNotHave) {
     EXPECT_EQ(message([&] { CBLOB_DBVAL::Set_Value(record); }), "Unexpected UniVal->DbVal gvalTyp = ST at i= 2");
     Bytes bytes(24);
     bytes[0] = 2;
-    bytes[6] = 11; // a second cell without payload
+    bytes[6] = 11; // announces a second cell, but there is no payload
     bytes[12] = 1;
     EXPECT_EQ(message([&] { block_of(bytes).Get_Value(); }), "Unexpected DbVal->UniVal gvalTyp = NAN at i= 1");
     bytes[4] = 13;

@@ -15,7 +15,7 @@ namespace {
 
 constexpr double not_a_number = std::numeric_limits<double>::quiet_NaN();
 
-// A record whose elements are the hard cases: a text, an array element, and one of a kind that nobody knows.
+// A record with unusual elements: a text, an element of the kind "array", and an element of an unknown kind.
 TUNIVAL strange_record() {
     RecordPayload record;
     TUNIVALELEM text(TUNIVALKIND::TXT, std::string("\xC3\xA9"));
@@ -78,8 +78,8 @@ TEST(Value, AChangeOfASharedBlockIsSeenByItsHolderAlone) {
     EXPECT_EQ(first.Length(), 3);
 }
 
-// Two threads start with the same block and nobody else has it: the first change of one works on a copy, that of the other,
-// when it comes late enough, in place.
+// Two threads begin with the same memory block, and nobody else refers to it. The first change of one thread works on a copy.
+// The other thread can then change the original block, if its change comes late enough.
 TEST(Value, ThreadsThatShareABlockSeeOnlyTheirOwnChanges) {
     const std::string text(40, 'x');
     const auto work = [&text](TUNIVAL value, std::int32_t mark) {
@@ -119,7 +119,7 @@ TEST(ValueStream, ExactBytes) {
 
     std::vector<std::uint8_t> bytes = bytes_of(strange_record());
     ASSERT_EQ(bytes.size(), 36u + 4 + (36 + 8 + 2) + 36 + 36 + 8);
-    EXPECT_EQ(bytes[41], 0xFF); // the status of the first element: sixteen bits, written as eleven
+    EXPECT_EQ(bytes[41], 0xFF); // the status of the first element: 16 bits, of which 11 are written
     EXPECT_EQ(bytes[42], 0x07);
     EXPECT_EQ(std::vector(bytes.end() - 8, bytes.end()), (std::vector<std::uint8_t>{7, 0, 0, 0, 3, 0, 0, 0}))
         << "word, columns";
@@ -140,7 +140,7 @@ TEST(ValueStream, HostileBytes) {
     }
     EXPECT_EQ(kept.integer(), 5);
 
-    ByteStream many(whole); // 2^31 - 1 elements are announced
+    ByteStream many(whole); // announces 2^31 - 1 elements
     many.bytes[36] = many.bytes[37] = many.bytes[38] = 0xFF;
     many.bytes[39] = 0x7F;
     EXPECT_THROW(get<TUNIVAL>(many), errors::Failure);

@@ -34,7 +34,7 @@ TEST_F(Calendar, SummerTimeBeginsAndEndsAtOneOClockUTC) {
     EXPECT_EQ(first_in_table.Summer_Start, 260'154'000);
     EXPECT_EQ(first_in_table.Summer_End, 278'298'000);
 
-    // Years in the table, outside it, and outside the calendar.
+    // Years inside and outside the table, and years outside the calendar.
     for (const int year : {1901, 1975, 1980, 2050, 2051, 2099}) {
         EXPECT_EQ(Offset_At(utc({year, 7, 1}, 0h), calendar_zone), 7200) << year;
         EXPECT_EQ(Offset_At(utc({year, 12, 31}, 22h), calendar_zone), 3600) << year;

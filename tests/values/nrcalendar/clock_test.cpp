@@ -38,7 +38,7 @@ TEST(Clock, IntervalsHaveParts) {
 
 namespace {
 
-// How far `Clock` is ahead of `Raw_Clock`, as nearly as two readings can tell.
+// Checks how far `Clock` is ahead of `Raw_Clock`, as exactly as separate readings allow.
 ::testing::AssertionResult is_ahead_by(TINTERVAL expected) {
     const TTIME before = Raw_Clock();
     const TTIME shown = Clock() - expected;

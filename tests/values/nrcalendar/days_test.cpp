@@ -41,7 +41,7 @@ TEST_F(Days, HoursAreNumberedAsTheyPass) {
         {local(autumn, 24h - 1ms), 25, 25, RepeatedHourMark::None},
         {local({2026, 10, 26}, 0h), 1, 24, RepeatedHourMark::None},
         {std::nan(""), 1, 24, RepeatedHourMark::None},
-        {-2'240'530'000.0, 1, 24, RepeatedHourMark::None}, // in 1900
+        {-2'240'530'000.0, 1, 24, RepeatedHourMark::None}, // in the year 1900
     };
     for (const auto& row : cases) {
         EXPECT_EQ(Hour_Number(row.time, days_zone), row.number) << row.time;
@@ -89,7 +89,7 @@ TEST_F(Days, BoundariesOfPeriods) {
     EXPECT_FALSE(Is_Period_Boundary(on, 3600, days_zone));
     EXPECT_TRUE(Is_Period_Boundary(Time_Of_UTC({2050, 7, 1}, 22h), 86'400, days_zone));
 
-    // A day's boundary is the local midnight, across both switches.
+    // A day begins at local midnight, also on the days on which summer time begins and ends.
     for (const Date& date : {spring, autumn}) {
         const Date next{date.year, date.month, date.day + 1};
         EXPECT_EQ(Next_Boundary(86'400, 0, local(date, 0h), days_zone), local(next, 0h));

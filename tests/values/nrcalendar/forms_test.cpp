@@ -1,4 +1,4 @@
-// The time forms of other interfaces: field communication, ODBC, files.
+// Conversions of times for other interfaces: field communication, ODBC and files.
 #include "values/nrcalendar/field_times.h"
 #include "values/nrcalendar/file_times.h"
 #include "values/nrcalendar/odbc_times.h"
@@ -64,7 +64,7 @@ TEST_F(TimeForms, SqlTimestamps) {
     EXPECT_EQ(local.hour, 14);
     EXPECT_EQ(odbc::From_Timestamp_Local(local, forms_zone), summer);
 
-    // To the nanosecond in UTC, to the millisecond in local time.
+    // UTC times are exact to the nanosecond, local times to the millisecond.
     local.fraction = 999'999'999;
     EXPECT_EQ(odbc::From_Timestamp_Local(local, forms_zone), Time_Of_UTC({2026, 7, 1}, 12h + 999ms));
     EXPECT_EQ(odbc::From_Timestamp(local), Time_Of_UTC({2026, 7, 1}, 14h + 999'999'999ns));

@@ -1,4 +1,4 @@
-// Local time against the zone data of the system.
+// Compares local times with the time-zone data of the operating system.
 #include "values/nrcalendar/parsing.h"
 #include "values/nrcalendar/pictures.h"
 
@@ -39,7 +39,7 @@ void compare(std::int64_t milliseconds) {
                                 .millisecond = static_cast<std::int32_t>(milliseconds % 1000)}))
         << time;
     ASSERT_EQ(Day_Of_Week(time, zone), (expected.tm_wday + 6) % 7) << time;
-    if (zone == 3600) { // it knows the days of the switches in this zone only
+    if (zone == 3600) { // the calendar knows the days of the changes only in this zone
         ASSERT_EQ(Day_Length(time, zone), day_length(expected)) << time;
     }
 

@@ -31,7 +31,7 @@ TEST_F(Pictures, OfTimes) {
         {monday, "rrrr yyyy rr yy dd dd", "2007 2007 07 07 08 dd"},
         {monday, "tttt|ttt|tt|ww|HH", "{!Monday}|{!Mon}|{!Mo}|02|10"},
         {monday, "deň dd, mss ss mm", "deň 08, 007 06 01"},
-        {monday + 0.9929, "ss.mss", "06.999"}, // the last half of a millisecond does not reach the next second
+        {monday + 0.9929, "ss.mss", "06.999"}, // is not rounded up to the next second
         {first, Mask_Min.data(), "25-10-2026 A2:30"},
         {first + 3600, "hh:mi hb", "B2:30 04"},
         {Time_Of_UTC({2026, 10, 25}, 22h + 30min), "HH", "25"},
@@ -52,20 +52,20 @@ TEST_F(Pictures, OfIntervals) {
     } cases[] = {
         {3661.25, "ddd hh:mi:ss.mss", "000 01:01:01.250"},
         {-90.0, "hh:mi:ss", "-00:01:30"},
-        // Units that the mask leaves out.
+        // Masks that omit a unit that the interval needs.
         {75.5, "ss.mss", "01:15.500"},
         {3600.0, "ss.mss", "01:00:00.000"},
         {-5 * day, "ss.mss", "-05 00:00:00.000"},
         {150 * day + 1, "hh:mi:ss", "150 00:00:01"},
         {0.5, "mss", "500"},
         {-1.5, "mss", "-01.500"},
-        // Fields that grow.
+        // Fields that become longer than in the mask.
         {1500 * day, "ddd hh", "1500 00"},
         {12'345 * day, "ddd hh", "12345 00"},
         {150 * day, "dd hh", "150 00"},
         {36'000'000.0, "hhh:mi", "10000:00"},
         {5 * day, "hhhh:mi", "0120:00"},
-        // The rounded interval counts, in all its parts.
+        // The interval is rounded first, and then all fields are taken from the rounded one.
         {day - 0.0004, "ddd hh:mi:ss.mss", "001 00:00:00.000"},
         {3e9, "ddd hh:mi:ss.mss", "??? ??:??:??.???"},
         {std::nan(""), "hh:mi", "??:??"},

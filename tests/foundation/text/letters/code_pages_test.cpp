@@ -14,7 +14,7 @@ namespace {
 
 int conversion_reports = 0;
 
-// A report reads the bad text as the console does: in the default encoding.
+// Reports an invalid text. As the console does, this reads the text in the default encoding.
 void report(const Text& text, std::int64_t) {
     ++conversion_reports;
     From_Encoded(text, Default_Encoding());
@@ -41,7 +41,7 @@ TEST_F(Encodings, CodePages) {
     } cases[] = {
         {WINDOWS_1250, "a\x80z", "a\xE2\x82\xACz", "a\x80z"},
         {WINDOWS_1250, "\x81\x83\x98", "\xEF\xBF\xBD\xEF\xBF\xBD\xEF\xBF\xBD",
-         "\x81\x81\x81"}, // no character: the lowest such byte
+         "\x81\x81\x81"}, // not a character: becomes the lowest such byte
         {WINDOWS_1250, "\x8E\xE8\xFF", "\xC5\xBD\xC4\x8D\xCB\x99", "\x8E\xE8\xFF"},
         {WINDOWS_1251, "\x80\xC0\xFF", "\xD0\x82\xD0\x90\xD1\x8F", "\x80\xC0\xFF"},
         {WINDOWS_1252, "\x80\x9F\xE9", "\xE2\x82\xAC\xC5\xB8\xC3\xA9", "\x80\x9F\xE9"},

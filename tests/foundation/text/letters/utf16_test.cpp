@@ -10,7 +10,7 @@ namespace {
 
 std::vector<std::int64_t> reported_places;
 
-// Reads the bad text again, as a report of it does.
+// Reports an invalid text. As the real report does, this converts the text again.
 void report(std::u16string_view text, std::int64_t position) {
     reported_places.push_back(position);
     To_UTF8(text);
@@ -34,7 +34,7 @@ TEST_F(Utf16, ThereAndBack) {
         {"", u""},
         {"a\xC3\xA9\xE2\x82\xAC\xF0\x9F\x98\x80", u"a\u00E9\u20AC\xD83D\xDE00"},
         {"more than eight, \xC3\xA9, and again more than eight", u"more than eight, \u00E9, and again more than eight"},
-        {"\xED\xB8\x80", u"\xDE00"}, // a lone low surrogate passes silently
+        {"\xED\xB8\x80", u"\xDE00"}, // a single low surrogate is accepted without a report
     };
     for (const auto& row : cases) {
         EXPECT_EQ(From_UTF8(row.utf8), row.units);
@@ -89,7 +89,7 @@ TEST(Utf16Buffers, TakeWholeCharactersOnly) {
     using std::literals::string_view_literals::operator""sv;
     const struct {
         std::u32string_view text;
-        std::u16string_view stored, copied; // '#': untouched
+        std::u16string_view stored, copied; // '#': the unit was not written
     } cases[] = {
         {U"\U0001F600", u"\xD83D\xDE00#", u"\xD83D\xDE00\0"sv},
         {U"\U0001F600", u"\xD83D\xDE00", u"\0#"sv},

@@ -50,11 +50,11 @@ TEST(FileEncodings, AreTold) {
         std::string_view little, big;
         bool valid;
     } cases[] = {
-        {"\x00\xD8\x00\xDC"sv, "\xD8\x00\xDC\x00"sv, true},  // a pair
-        {"\x00\xDC"sv, "\xDC\x00"sv, false},                 // low alone
-        {"\x00\xD8\x41\x00"sv, "\xD8\x00\x00\x41"sv, false}, // high without low
-        {"A\0\x00\xD8"sv, "\0A\xD8\x00"sv, false},           // high at the end
-        {"A\0B"sv, "\0A\0"sv, false},                        // half a unit
+        {"\x00\xD8\x00\xDC"sv, "\xD8\x00\xDC\x00"sv, true},  // a surrogate pair
+        {"\x00\xDC"sv, "\xDC\x00"sv, false},                 // a low surrogate alone
+        {"\x00\xD8\x41\x00"sv, "\xD8\x00\x00\x41"sv, false}, // a high surrogate without a low one
+        {"A\0\x00\xD8"sv, "\0A\xD8\x00"sv, false},           // a high surrogate at the end
+        {"A\0B"sv, "\0A\0"sv, false},                        // half a UTF-16 unit
         {""sv, ""sv, true},
     };
     for (const auto& row : cases) {

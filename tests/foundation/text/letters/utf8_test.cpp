@@ -14,7 +14,7 @@ void note(const Text&, std::int64_t position) {
     reported_position = position;
 }
 
-// Reads the bad text again, as a report of it does.
+// Reports an invalid text. As the real report does, this converts the text again.
 void convert_again(const Text& text, std::int64_t position) {
     note(text, position);
     To_UTF32(text);
@@ -58,7 +58,7 @@ TEST_F(Utf8, FaultsAndWhereTheyAreReported) {
     const struct {
         std::string_view bytes;
         const char* message;
-        std::int64_t decoding, validating; // positions
+        std::int64_t decoding, validating; // the positions of the error
     } cases[] = {
         {"a\xFE", "krvu-sfutf8:380", 2, 2},
         {"\x80", "krvu-sfutf8:380", 1, 1},
@@ -120,7 +120,7 @@ TEST(Utf8Pieces, KeepTheirPositions) {
 }
 
 TEST(Utf8CutPoints, SplitNoCharacter) {
-    const Text text("a\xC3\xA9\xE2\x82\xAC", 1); // 1, 2-3, 4-6
+    const Text text("a\xC3\xA9\xE2\x82\xAC", 1); // characters at the bytes 1, 2-3 and 4-6
     const std::int64_t ends[] = {0, 1, 1, 3, 3, 3, 6};
     const std::int64_t starts[] = {0, 1, 2, 4, 4, 7, 7};
     const std::string_view cuts[] = {"", "a", "a", "a\xC3\xA9", "a\xC3\xA9", "a\xC3\xA9", text, text};

@@ -132,7 +132,7 @@ TEST(ComLib, FixedFields) {
         std::string text, pattern, replacement, result;
     } cases[] = {
         {"abcd", "bc", "X", "aXd "},          {"abcd", "b", "XYZ", "aXYZ"},   {"abcd", "x", "yy", "abcd"},
-        {"dd.mm dd", "dd", "07", "07.mm dd"}, {"a\xC3\xA9", "a", "bc", "bc"}, // characters count, not bytes
+        {"dd.mm dd", "dd", "07", "07.mm dd"}, {"a\xC3\xA9", "a", "bc", "bc"}, // counts characters, not bytes
     };
     for (auto [text, pattern, replacement, result] : cases) {
         Replace_First(text, pattern, replacement);
