@@ -1,4 +1,5 @@
-// What the allocator's door adds to the C library for a block that is taken and released. At most 1.3 times.
+// Compares the allocator with the C library: the time to allocate and release a block. The limit is 1.3 times the time of the C
+// library.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>

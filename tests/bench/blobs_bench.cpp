@@ -1,12 +1,14 @@
-// The price of a large BLOB, in time and in memory. It goes into each database and comes back, in blocks of 64 KiB:
+// Measures the time and the memory for the transfer of a large BLOB. It is written to each database and read back, in blocks of
+// 64 KiB:
 //
-//     plain    by a loop of the ODBC calls that the SQL layer makes, in a process of its own
-//     bare     over a kernel connection, between two message streams that do nothing else with the blocks
-//     program  from the stand-in kernel through the program; once more to a kernel that reads 10 MB a second
+//     plain    with a loop of the ODBC calls that the SQL layer makes, in a process of its own
+//     bare     without a database, over a kernel connection between two message streams
+//     program  from the stand-in kernel through the program; also to a kernel that reads only 10 MB per second
 //
 //     tests/odbc/with_databases build/release/tests/bench/blobs_bench [MEGABYTES [sqlite|bytea|lo|mariadb]]
 //
-// At most 1.25 times the sum of plain and bare; a peak of at most 16 MB above the plain loop's.
+// The limits for the program: 1.25 times the sum of the times of plain and bare, and a memory peak of 16 MB above that of the
+// plain loop.
 #include <unistd.h>
 
 #include <algorithm>
@@ -46,7 +48,7 @@ void check(bool success, const std::string& what) {
 
 // --- figures
 
-// A line of the process's status, in MB.
+// A value from the process's status file, in MB.
 double memory(std::int32_t process, const std::string& name) {
     std::ifstream file("/proc/" + std::to_string(process) + "/status");
     for (std::string line; std::getline(file, line);) {
@@ -61,7 +63,7 @@ struct Figures {
 };
 
 Figures measure(std::int32_t process, const std::function<void()>& work) {
-    std::ofstream("/proc/" + std::to_string(process) + "/clear_refs") << 5; // forgets the peak so far
+    std::ofstream("/proc/" + std::to_string(process) + "/clear_refs") << 5; // resets the peak
     const double before = memory(process, "VmRSS:");
     const auto start = std::chrono::steady_clock::now();
     work();
@@ -105,7 +107,7 @@ void plain_download(TDBCONNECTION& connection, std::size_t size) {
     check(Commit(connection), "commit");
 }
 
-// In the process of its own: --plain up|down DATA-SOURCE BYTES
+// The main function of the separate process: --plain up|down DATA-SOURCE BYTES
 void plain_process(const std::string& direction, const std::string& data_source, std::size_t size) {
     Initialize();
     TDBCONNECTION connection;
@@ -184,7 +186,7 @@ struct Side final : dcsp_stream_queuedmsg::Receiver {
     }
     void Message_Received(Stream&, std::unique_ptr<m::CMESSAGE>) override {}
     void Disconnected(Stream&, std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION>) override {
-        auto kept = std::move(ended); // this side may be gone before the call returns
+        auto kept = std::move(ended); // this object may be destroyed before the call returns
         kept.set_value();
     }
 };

@@ -1,4 +1,5 @@
-// Packing a short block: as it is done, and with the whole work memory cleared before each block.
+// Measures how long it takes to compress a short block: as the program does it, and with the whole work memory cleared before
+// each block.
 #include <chrono>
 #include <cstdint>
 #include <cstdio>
@@ -10,7 +11,7 @@
 
 namespace {
 
-// The nanoseconds that one call takes on average.
+// The average time of one call in nanoseconds.
 template <class F>
 double time_of(int calls, F&& call) {
     const auto start = std::chrono::steady_clock::now();
@@ -18,7 +19,7 @@ double time_of(int calls, F&& call) {
     return std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count() / calls;
 }
 
-// What a message of values looks like: names and numbers.
+// Sample data that resemble a message with values: names and numbers.
 std::vector<std::uint8_t> message(std::size_t size) {
     std::string text;
     for (unsigned i = 0; text.size() < size; ++i)

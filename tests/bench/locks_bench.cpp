@@ -1,4 +1,4 @@
-// What a trace line that is off, a lock and a queue cost, and what handing work to another thread takes.
+// Measures the time for a trace line that is switched off, for a lock, for a queue, and for passing work to another thread.
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -22,7 +22,7 @@ double nanoseconds_each(int count, auto&& call) {
     return std::chrono::duration<double, std::nano>(Clock::now() - start).count() / count;
 }
 
-// In processor time, so that other programs on the machine do not count.
+// Measures processor time, so that other programs on the computer do not affect the result.
 void is_on(int thread_count) {
     constexpr int count = 100'000'000;
     const std::int32_t category = debuginfo::Register("BENCH");
@@ -33,7 +33,7 @@ void is_on(int thread_count) {
             int lines = 0;
             for (int n = 0; n < count; ++n) {
                 if (debuginfo::Is_On(category)) ++lines;
-                asm volatile("" : : "r"(lines) : "memory"); // ask again each time
+                asm volatile("" : : "r"(lines) : "memory"); // makes the compiler repeat the check each time
             }
             microseconds += platform::thread_cpu_times().user;
         });
@@ -70,7 +70,7 @@ void through_a_queue() {
     std::printf("Put and Get between two threads: %.1f million elements a second\n", count / seconds / 1e6);
 }
 
-// The way of a request through five threads, when requests come at this distance.
+// Measures how long a request takes to pass through five threads, when a new request comes after each `distance`.
 void through_five_threads(std::chrono::microseconds distance) {
     constexpr std::size_t stations = 5, count = 20'000;
     using Queue = semqueue::TSEMQUEUE<Clock::time_point>;

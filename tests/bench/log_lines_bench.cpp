@@ -1,6 +1,7 @@
-// What a line costs that goes to the log: one thread reaches at least half of a bare loop that opens, appends and closes, and
-// eight together at least half of what one reaches. With one remote console that reads, one thread keeps at least 60 % of its
-// figure, with four 35 %, and with one that stands still 85 %.
+// Measures how fast lines are written to the log. The limits: One thread reaches at least half the rate of a simple loop that
+// opens the file, appends the line and closes the file. Eight threads together reach at least half the rate of one thread. With
+// one remote console that reads, one thread keeps at least 60 % of its rate, with four such consoles 35 %, and with one console
+// that does not read 85 %.
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -57,7 +58,8 @@ void put_lines_in_threads(int count) {
 
 enum class Consoles : bool { standing_still, reading };
 
-// The lines of one thread, in steps so short that no console is cut off: each step has consoles of its own.
+// The time for the lines of one thread. They are written in steps with new consoles for each step, which are so short that no
+// console is cut off.
 double seconds_with(int count, Consoles behaviour, std::int32_t port) {
     constexpr int steps = 4;
     double taken = 0;
@@ -84,7 +86,7 @@ void print_share(const char* name, double taken, double alone) {
 
 } // namespace
 
-// The argument, if any, is the directory to write in, as file systems differ.
+// An optional argument names the directory for the files, because file systems differ in speed.
 int main(int count, char** arguments) {
     const std::filesystem::path parent = count > 1 ? arguments[1] : std::filesystem::temp_directory_path();
     const std::string directory = parent / "quillon-log-lines";

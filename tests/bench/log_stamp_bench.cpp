@@ -1,4 +1,4 @@
-// The stamp of a log line: reading the clock and writing the local time by a picture. Under 1 us together.
+// Measures the time stamp of a log line: reading the clock and formatting the local time. The limit is 1 us for both together.
 #include <chrono>
 #include <cstdio>
 #include <string>

@@ -1,4 +1,5 @@
-// What a message stream costs on each way, beside scrambled TCP/IP and the least that the same frames need there.
+// Measures message streams over each transport, and compares them with scrambled TCP/IP and with the minimum that the same
+// frames need there.
 #include <chrono>
 #include <cstdio>
 #include <future>
@@ -63,7 +64,7 @@ m::CUNIVERSALMESSAGE message_of(std::size_t size) {
 
 double through_stream(stand_in::Way way, bool tls, int count, std::size_t size) {
     const m::CUNIVERSALMESSAGE message = message_of(size);
-    const std::size_t most_on_the_way = 6'000'000 / size; // otherwise the growth of the queue would be measured
+    const std::size_t most_on_the_way = 6'000'000 / size; // without this limit, it would measure the growth of the queue
     stand_in::ConnectedPair pair(way, tls);
     Side client(std::move(pair.client), "client");
     Side server(std::move(pair.kernel), "server");

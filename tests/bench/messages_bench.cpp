@@ -1,5 +1,5 @@
-// Speed of messages on their way through a stream: M.O.NV with an integer value, written and read with its class. Wanted on one
-// core are at least 1,000,000 a second.
+// Measures how fast messages are written to a stream and read back: M.O.NV with an integer value, including the class name. The
+// goal is at least 1,000,000 messages per second on one core.
 #include <chrono>
 #include <cstdio>
 

@@ -1,5 +1,5 @@
-// The price of the SQL layer: rows are inserted and selected by a plain ODBC loop and through the layer, on each database.
-// At most 1.2 times the plain loop's time for inserting and 1.5 times for selecting.
+// Measures the overhead of the SQL layer: rows are inserted and selected with a plain loop of ODBC calls and through the layer,
+// on each database. The limits are 1.2 times the time of the plain loop for inserting and 1.5 times for selecting.
 //
 //     tests/odbc/with_databases build/release/tests/bench/odbc_bench
 #include <array>

@@ -1,11 +1,12 @@
-// The price of a browser: a million rows of four columns in pages of 100, by a plain loop of ODBC calls in a process of its
-// own, and through the program from the stand-in kernel. On each database.
+// Measures the time and the memory for a browser that shows a million rows of four columns in pages of 100. A plain loop of
+// ODBC calls in a process of its own is compared with the program, which gets its requests from the stand-in kernel. This is
+// done on each database.
 //
 //     tests/odbc/with_databases build/release/tests/bench/pages_bench [ROWS [sqlite|postgresql|mariadb]]
 //
-// To reach: the opening takes at most 1.15 times as long; a page and an edited
-// cell at most 0.5 ms more, at the end of the table as at its beginning; at most 16 MB more at the peak; and after the browser
-// has closed at most 16 MB more than before it.
+// The limits for the program, compared with the plain loop: opening takes at most 1.15 times as long; showing a page and
+// editing a cell take at most 0.5 ms more, both at the beginning and at the end of the table; the memory peak is at most 16 MB
+// higher. After the browser has closed, the program uses at most 16 MB more than before.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -41,7 +42,7 @@ void check(bool success, const std::string& what) {
 // --- figures
 
 struct Figures {
-    double opening = 0;        // milliseconds, as the next two
+    double opening = 0;        // milliseconds, like the next two
     double page[2], cell[2];   // medians at the beginning and at the end of the table
     double peak = 0, left = 0; // MB above what the process had before the opening
 };
@@ -69,7 +70,8 @@ double memory(std::int32_t process, const std::string& name) {
     return kilobytes / 1024;
 }
 
-// The same work for both: `Browser` opens, shows the page of a number, sets a cell of a row on it, and closes.
+// Does the same work with the plain loop and with the program. `Browser` can open, show the page with a given number, set a
+// cell in a row of that page, and close.
 template <class Browser>
 Figures measure(Browser& browser, std::int32_t process, int rows, int first_value) {
     Figures figures;
@@ -146,7 +148,7 @@ private:
     Statement select_;
 };
 
-// This program once more, so that its memory is the loop's alone.
+// Starts this program again for the plain loop, so that the memory of that process belongs only to the loop.
 Figures measure_plain(const std::string& data_source, int rows) {
     const std::string command = "/proc/" + std::to_string(getpid()) + "/exe " + std::to_string(rows) + " plain " + data_source;
     std::FILE* const pipe = popen(command.c_str(), "r");
@@ -166,7 +168,7 @@ public:
         words_.run("structure ITEM id:INT name:TEXT level:REAL taken:TIMA");
         words_.run("table ITEMS PLANT ITEM " + table);
         words_.run("defined");
-        check(words_.run("read ITEMS (1)").outcome == "OK", "reading a row"); // it is logged in, and knows the columns
+        check(words_.run("read ITEMS (1)").outcome == "OK", "reading a row"); // now it knows the columns
     }
     std::int32_t process() const { return quillon_.id(); }
 
@@ -205,7 +207,7 @@ public:
 
     void close() {
         stand_in::close(kernel_, browser_);
-        words_.run("read ITEMS (1)"); // behind it on the one connection
+        words_.run("read ITEMS (1)"); // waits until the browser has closed, as there is only one connection
     }
 
 private:
@@ -238,7 +240,7 @@ void fill(const TestDatabase& database, int rows) {
 void compare(const std::string& name, Engine engine, int rows) {
     const TestDatabase database(engine);
     fill(database, rows);
-    database.client("SELECT COUNT(name) FROM items;"); // so that neither of the two is the first to read it
+    database.client("SELECT COUNT(name) FROM items;"); // so that neither of the two has to read the table first
     const Figures plain = measure_plain(database.data_source(), rows);
     Program program(database.data_source(), engine == Engine::postgresql ? "public.items" : "items");
     const Figures own = measure(program, program.process(), rows, 1000);

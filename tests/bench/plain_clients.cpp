@@ -136,14 +136,14 @@ bool Pooler::is_installed() { return std::filesystem::exists(pooler_program); }
 Pooler::Pooler(const TestDatabase& database) {
     std::string name = database.client("SELECT current_database();");
     name.pop_back();
-    const std::string port = std::to_string(stand_in::Kernel().port()); // a free one
+    const std::string port = std::to_string(stand_in::Kernel().port()); // a free port
     const std::string settings =
         "[databases]\n* = user=user host=" + std::string(std::getenv("QUILLON_DATABASES")) +
         "/postgresql\n[pgbouncer]\nlisten_addr = 127.0.0.1\nlisten_port = " + port +
         "\nunix_socket_dir =\nauth_type = any\npool_mode = session\ndefault_pool_size = 40\n"
         "ignore_startup_parameters = extra_float_digits\nlog_connections = 0\nlog_disconnections = 0\n";
     platform::ProgramStart start;
-    // It refuses to run as root, and must end with this process, however that ends.
+    // PgBouncer refuses to run as root. It must end when this process ends, for whatever reason.
     start.words = {"setpriv", "--pdeathsig", "KILL", pooler_program, directory_.file("pooler.ini", settings)};
     if (geteuid() == 0) start.words.insert(start.words.begin() + 1, {"--reuid=postgres", "--regid=postgres", "--init-groups"});
     std::filesystem::permissions(directory_.path(), std::filesystem::perms::others_exec, std::filesystem::perm_options::add);

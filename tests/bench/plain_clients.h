@@ -1,4 +1,5 @@
-// What a program does that talks to PostgreSQL by itself, directly or through PgBouncer.
+// Clients that use PostgreSQL without the program, either directly or through PgBouncer. The benchmarks compare the program
+// with them.
 #pragma once
 
 #include <cstdint>
@@ -16,16 +17,16 @@
 
 namespace bench {
 
-// One connection. Its rows have the columns id, name, level and moment, or the first two of them. Everything is committed.
+// One connection. The rows have the columns id, name, level and moment, or only the first two. Every statement is committed.
 class PlainClient {
 public:
     explicit PlainClient(const std::string& data_source);
 
     void execute(const std::string& text);
     void select(const std::string& text, SQLUSMALLINT columns, std::size_t rows);
-    // The text is prepared at the first call, and its one parameter is this id.
+    // Prepares the statement at the first call, and executes it with `id` as its only parameter.
     void select_prepared(const std::string& text, std::int32_t id);
-    void insert(const std::string& text, std::size_t rows); // by arrays
+    void insert(const std::string& text, std::size_t rows); // sends the rows in arrays
 
 private:
     static constexpr std::size_t block = 1024, name_length = 41;
@@ -43,7 +44,7 @@ private:
     nrstruct_sql::Statement prepared_;
 };
 
-// Connections that each have a thread while they work.
+// Several connections. Each has a thread of its own while it works.
 class PlainClients {
 public:
     PlainClients(std::string name, const std::string& data_source, int count);
@@ -54,7 +55,7 @@ private:
     std::vector<std::unique_ptr<PlainClient>> clients_;
 };
 
-// PgBouncer before a database, in session mode, reached by loopback TCP like the program.
+// PgBouncer in session mode, in front of a database. Clients reach it over TCP on the loopback interface, like the program.
 class Pooler {
 public:
     static bool is_installed();

@@ -1,15 +1,15 @@
-// The price of a database request, on PostgreSQL: the same work is done by a plain loop of ODBC calls, by that loop through
-// PgBouncer where that is installed, and by the program. The whole run takes about four minutes.
+// Measures the overhead of database requests on PostgreSQL. The same work is done by a plain loop of ODBC calls, by the same
+// loop through PgBouncer if that is installed, and by the program. The whole run takes about four minutes.
 //
 //     tests/odbc/with_databases build/release/tests/bench/request_bench [1|8|32|prepared|insert|read|handles ...]
 //
-// To be reached on a quiet machine:
-// - Updates and selects with 1, 8 and 32 connections: PgBouncer's rate; over shared memory no less than over TCP/IP. With
-//   upkeep, 0.9 of the rate without: the requests have an owner with five parameters, their duration is limited, and the
-//   performance variable is open. At most 512 KB more memory for an idle connection than the plain loop needs.
-// - A prepared statement: 0.95 of PgBouncer's rate.
-// - A large insert: 0.75 of the plain loop's rate; a large read: 0.8.
-// - A table write among 10,000 open handles: 0.95 of the rate among 10.
+// The goals for the program, on a computer that does nothing else:
+// - Updates and selects with 1, 8 and 32 connections: the rate of PgBouncer, and over shared memory no less than over TCP/IP.
+//   With upkeep, at least 0.9 of the rate without: the requests then have an owner with five parameters, their duration is
+//   limited, and the performance variable is open. An idle connection needs at most 512 KB more memory than in the plain loop.
+// - A prepared statement: 0.95 of the rate of PgBouncer.
+// - A large insert: 0.75 of the rate of the plain loop. A large read: 0.8.
+// - A table write while 10,000 handles are open: 0.95 of the rate with 10 open handles.
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
@@ -61,11 +61,11 @@ struct Setup {
     bool has_upkeep = false;
 };
 
-// The program with its kernel. As many clients as it has connections do one piece of work after the other. They have no
-// threads: each next request is sent by the thread that has received the answer.
+// The program with its stand-in kernel. There are as many clients as connections, and each client repeats the same piece of
+// work. The clients have no threads of their own: the thread that receives an answer sends the client's next request.
 class Program {
 public:
-    // Sends one request of a piece under this number.
+    // Sends one request of a piece of work, with this request number.
     using Step = std::function<void(int client, std::int32_t number)>;
 
     Program(const std::string& data_source, Setup setup)
@@ -112,7 +112,7 @@ public:
     }
     void close(std::int32_t handle) { stand_in::close(kernel_, handle); }
 
-    // With a request for each client.
+    // A step that sends the client's own request from this list.
     template <class Request>
     Step sending(std::vector<Request> requests) {
         return [this, requests = std::move(requests)](int client, std::int32_t number) mutable {
@@ -134,7 +134,7 @@ public:
     }
 
 private:
-    static constexpr std::int32_t first_number = 1'000'000; // each client has one of its own
+    static constexpr std::int32_t first_number = 1'000'000; // each client has its own number
 
     struct Turn {
         const std::vector<Step>& piece;
@@ -156,7 +156,7 @@ private:
         expect_success(*answer);
         const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(answer);
         if (!rows || rows->counter == m::db::CDB_ANSREADMSG::last_block) go_on(answer->status.TID - first_number);
-        // The one before it, which the kernel has kept.
+        // Removes the answer before this one, which the kernel has kept.
         kernel_.next<m::CTRANSSTATUS>({}, [](const m::CTRANSSTATUS& kept) { return kept.status.TID >= first_number; });
     }
 
@@ -186,7 +186,7 @@ private:
     m::db::TOWNER owner_;
 };
 
-// --- those that it is compared with
+// --- the clients that the program is compared with
 
 class Rivals {
 public:
@@ -222,7 +222,7 @@ void small_requests(const TestDatabase& database, int connections) {
                           {database.data_source(), {"Quillon with upkeep", connections, stand_in::Way::tcpip, true}}};
 
     std::vector<std::pair<Program*, std::int32_t>> handles;
-    double with_one = 0; // has what only the first connection needs
+    double with_one = 0; // includes what only the first connection needs
     auto contestants = rivals.doing([](PlainClient& plain, int client) { plain.execute(update_text(client)); });
     for (Program& program : programs) {
         std::vector<m::db::CSQL_EXECDIRECT> updates(static_cast<std::size_t>(connections));
@@ -279,7 +279,7 @@ void prepared_statement(const TestDatabase& database) {
 
 // --- tables
 
-// With so many rows, from the id 0 on.
+// A table request with `rows` rows, whose ids begin with 0.
 m::db::CDB_CTRLMSG table_request(Program& program, std::uint32_t table, TDBOPERATION operation, int rows) {
     const double moment = nrcalendar::odbc::From_Timestamp({2024, 1, 2, 3, 4, 0, 0});
     Table items;

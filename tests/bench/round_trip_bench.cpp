@@ -1,4 +1,4 @@
-// How long the program takes to answer a management console, on each way to the kernel.
+// Measures how long the program takes to answer a management console, with each transport to the kernel.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -13,7 +13,7 @@
 
 namespace {
 
-// In microseconds, from the shortest to the longest.
+// The times in microseconds, sorted from the shortest to the longest.
 std::vector<double> round_trips(stand_in::Way way, bool tls) {
     stand_in::Kernel kernel;
     kernel.open(way);

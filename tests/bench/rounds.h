@@ -1,5 +1,5 @@
-// Contestants that do the same work, measured in turn over several short rounds: the machine's mood changes within seconds, so
-// only figures of one round compare.
+// Compares contestants that do the same work. They are measured in turn, in several short rounds, because the speed of a
+// computer changes within seconds. So only figures from the same round are compared.
 #pragma once
 
 #include <algorithm>
@@ -22,7 +22,7 @@ inline void check(bool success, const std::string& what) {
 
 struct Contestant {
     std::string name;
-    // Begins no new piece of work after that time, and tells how many it has done.
+    // Repeats a piece of work until the time `end`, and returns how often it was done.
     std::function<int(Clock::time_point end)> work;
 };
 
@@ -31,18 +31,19 @@ inline double median(std::vector<double> figures) {
     return figures[figures.size() / 2];
 }
 
-// Prints a line for each: the median of its pieces a second, and the median and the range of its ratio to the first one.
-// `reset` comes before each turn, and is not measured.
+// Prints a line for each contestant: the median of its pieces of work per second, and the median and the range of the ratio of
+// its rate to that of the first contestant. `reset` is called before each turn, and is not measured.
 inline void race(const std::string& title, const std::vector<Contestant>& contestants,
                  const std::function<void()>& reset = {}) {
-    // What the race before has left in the machine can shift all rates for some seconds: the median must reach beyond that.
+    // The race before can still affect all rates for some seconds. There must be so many rounds that this does not change the
+    // median.
     constexpr std::size_t rounds = 21;
     constexpr std::chrono::milliseconds turn(180);
     std::vector<std::vector<double>> rates(contestants.size());
     std::vector<std::size_t> order(contestants.size());
     std::iota(order.begin(), order.end(), std::size_t{0});
     std::mt19937 chance;
-    for (std::size_t round = 0; round <= rounds; ++round) { // the first one warms up
+    for (std::size_t round = 0; round <= rounds; ++round) { // the first round is only a warm-up
         std::ranges::shuffle(order, chance);                // a turn's rate depends on whose turn it follows
         for (const std::size_t place : order) {
             if (reset) reset();

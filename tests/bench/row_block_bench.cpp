@@ -1,5 +1,6 @@
-// Speed of a record on its way into an answer: copying it, and its row block (1,024 rows by 20 columns, a third of the cells
-// texts). A copy takes the same time whatever the size; a block is built within 2 ms and read back within 4 ms.
+// Measures how fast a record is put into an answer: copying the record, and building its row block. The record has 1,024 rows
+// and 20 columns, and a third of the cells are texts. The time of a copy must not depend on the size. The limits for the block
+// are 2 ms to build it and 4 ms to read it back.
 #include <chrono>
 #include <cstdio>
 
@@ -28,7 +29,7 @@ TUNIVAL record_of(std::int32_t rows, std::int32_t columns) {
     return record;
 }
 
-// The time of one call in microseconds, as the best of several rounds.
+// The time of one call in microseconds, from the best of several rounds.
 template <class Work>
 double microseconds(int calls, Work work) {
     double best = 1e9;

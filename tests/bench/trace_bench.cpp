@@ -1,4 +1,4 @@
-// What a trace costs while its category is off, as it is in every request of a plant that runs well. Under 20 ns.
+// Measures a trace call whose category is switched off. Every request makes such calls in normal operation. The limit is 20 ns.
 #include <chrono>
 #include <cstdio>
 #include <string>

@@ -1,4 +1,5 @@
-// Speed of UTF-8 to UTF-16 and back, the road of every database text. At least 300 MB/s each way for plain ASCII.
+// Measures the conversion from UTF-8 to UTF-16 and back, which every text from or to a database needs. The goal is at least 300
+// MB/s in each direction for ASCII texts.
 #include <chrono>
 #include <cstdio>
 #include <string>
@@ -22,7 +23,7 @@ double megabytes_per_second(std::size_t length, Convert convert) {
     const auto start = std::chrono::steady_clock::now();
     for (std::size_t round = 0; round < rounds; ++round) checksum += convert();
     const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
-    if (checksum == 0) std::puts("nothing converted"); // keeps the work
+    if (checksum == 0) std::puts("nothing converted"); // keeps the compiler from removing the work
     return static_cast<double>(rounds * length) / 1e6 / seconds.count();
 }
 

@@ -1,5 +1,6 @@
-// What one more element adds to a frame, for the lists of all messages. Default forms have empty lists, and a wrong width ends
-// the connection with a real peer. The numbers come from the formats' descriptions, apart from the code.
+// Checks by how many bytes one more element makes a frame longer, for the lists of all messages. The tests of default forms
+// cannot find a wrong width, because their lists are empty, but it would end the connection with a real peer. The numbers come
+// from the descriptions of the formats, not from the code.
 #include <gtest/gtest.h>
 
 #include "messages/core/class_registry.h"
@@ -35,8 +36,8 @@
 namespace {
 
 constexpr int B(int capacity) { return 4 + capacity; } // a bounded text
-constexpr int text = 8;                                // an empty one
-constexpr int value = 36;                              // without a payload
+constexpr int text = 8;                                // an empty unbounded text
+constexpr int value = 36;                              // a value without a payload
 constexpr int value_id = 12;
 constexpr int object_info = 319 + value;
 constexpr int list_row = object_info + 4 + 3 + 1 + 8;

@@ -14,7 +14,7 @@ namespace {
 
 using Form = std::vector<std::uint8_t>;
 
-// "419*64=30" or "22=0a"
+// Sets the bytes that an item of the table describes: "419*64=30" or "22=0a".
 void set_bytes(Form& form, const std::string& item) {
     std::size_t offset = 0, count = 1;
     unsigned value = 0;
@@ -43,7 +43,7 @@ std::map<std::string, Form> read_table(const std::string& path) {
     return forms;
 }
 
-// Where two forms differ, short enough to read.
+// A short description of the difference between two forms.
 std::string difference(const Form& expected, const Form& actual) {
     std::ostringstream text;
     if (expected.size() != actual.size()) text << expected.size() << " bytes expected, " << actual.size() << " written; ";

@@ -1,14 +1,16 @@
-// Checks the forms of message classes: with every field filled, and the default form against a table.
+// Checks how message classes are written and read: with content in every field, and in their default form, which is compared
+// with a table.
 //
 //     TEST(MDb, Forms) {
 //         messages_test::expect_travels<m::db::CDB_READMSG>();
-//         m::CDISCONNECT refused;          // each variant: the value before the header is set by hand
+//         m::CDISCONNECT refused;          // for each variant, the test sets the value before the header
 //         refused.kind = 3;
 //         messages_test::expect_travels(refused);
 //     }
 //
-// The filler gives each number, text and value another content and each list two elements. What stands before the header and is
-// no count stays as the caller has set it. An adapter with a form of its own needs an overload of `fill` beside it in the test.
+// The filler gives each number, text and value a different content, and each list two elements. It does not change the values
+// before the header, except for counts. An adapter with a form of its own needs an overload of `fill` in the same namespace in
+// the test.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -28,7 +30,7 @@
 namespace messages_test {
 
 struct Filler {
-    // Field lists see it as a reader: a branch that makes what it reads does so here, too.
+    // Field lists treat the filler as a reader, so they also create the objects that they create when reading.
     static constexpr bool reading = true;
     int& next;
 
@@ -70,7 +72,7 @@ void fill(Filler& filler, messages::List<T>& field) {
     field.resize(2);
     for (T& element : field) filler(element);
 }
-// A count inside a record follows from its list.
+// A count inside a record needs no content, because it is taken from its list.
 template <class Count>
 requires requires(Count& count) { count.natural; }
 void fill(Filler&, Count&) {}
@@ -91,8 +93,8 @@ requires(root_stream::HasFields<T> && !root_stream::HasOwnForm<T>) void fill(Fil
     record.fields(filler);
 }
 
-// Fills the message, writes it with its class, reads it, and compares the message, its copy and the bytes written again. The
-// class must be registered.
+// Fills the message, writes it with its class name and reads it back. Then compares the two messages, a copy, and the bytes of
+// a second write. The class must be registered.
 template <class T>
 void expect_travels(T message = {}) {
     int next = 0;
@@ -115,12 +117,14 @@ void expect_travels() {
     expect_travels<Second, More...>();
 }
 
-// Compares the default form of every class whose name begins with `prefix` and a "." (and no further one) with a table, the
-// file default_forms.txt beside the test. It is made from the formats' descriptions, apart from the code. Its lines:
+// Compares the default forms of message classes with a table: all classes whose name is `prefix`, a "." and a name without
+// another ".". The table is the file default_forms.txt in the directory of the test. It was made from the descriptions of the
+// formats, not from the code. Its lines:
 //
 //     M.D.CDB_TABLEMSG 3275 22=0a 419*64=30      name, size, and the bytes that are not zero: offset, count, value
 //
-// Blank lines and lines that begin with "#" are comments. Also compares the totals: classes, bytes, and the sum of all bytes.
+// Blank lines and lines that begin with "#" are ignored. Also compares the totals: the number of classes, their size in bytes,
+// and the sum of the values of all bytes.
 struct Totals {
     std::size_t classes, bytes, sum;
     bool operator==(const Totals&) const = default;

@@ -1,4 +1,4 @@
-// A frame written by hand, field after field, without the records whose field lists it tests.
+// Builds a frame field by field, without the field lists that the test checks.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -13,7 +13,7 @@
 namespace messages_test {
 
 struct Frame : ByteStream {
-    // A number at its own width: `add(std::uint8_t{2})`.
+    // Adds a number with the width of its type: `add(std::uint8_t{2})`.
     template <root_stream::Number T>
     Frame& add(T number) {
         root_stream::put(*this, number);
@@ -37,16 +37,16 @@ struct Frame : ByteStream {
     }
     Frame& text(std::string_view text) { return i32(1).i32(static_cast<std::int32_t>(text.size())).characters(text); }
 
-    // The value `integer(number)`: its kind, the rest of its header, its payload.
+    // Adds an integer value: its kind, the rest of its header and its payload.
     Frame& value(std::int32_t number) { return u8(2).zeros(35).i32(number); }
 
-    // The 27 bytes, with this priority and nothing else.
+    // Adds a message header of 27 bytes, in which only the priority is set.
     Frame& header(std::uint32_t priority = 10) { return zeros(22).u32(priority).u8(0); }
 };
 
 inline global::TUNIVAL integer(std::int32_t number) { return global::TUNIVAL(global::TUNIVALKIND::INT, number); }
 
-// The message that the whole frame holds.
+// Reads a message from the frame, which must not contain anything else.
 template <class T>
 T read(Frame frame) {
     T message;

@@ -1,5 +1,5 @@
-// Frames of every class, cut short and damaged at every byte: each read gives a message or a failure, and memory only for what
-// has come.
+// Reads frames of every message class that are cut short or damaged at each byte. The result must always be a message or an
+// error, and the reader must not allocate much more memory than the received bytes need.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -16,7 +16,7 @@ namespace {
 std::size_t allocated = 0;
 }
 
-// Not inlined: the compiler would take new and free for a mistake.
+// Not inlined, because the compiler would then warn about memory from `new` that is released with `free`.
 [[gnu::noinline]] void* operator new(std::size_t size) {
     allocated += size;
     if (void* const memory = std::malloc(size)) return memory;
@@ -30,9 +30,9 @@ namespace {
 using messages::ClassEntry;
 using Bytes = std::vector<std::uint8_t>;
 
-// Delivers whatever a reader asks for. Fields of several bytes begin with a 2, so that every list gets two or three elements
-// and no text is empty. Single bytes are kinds, codes and flags; those at the start, before the header, pick a message's
-// fields.
+// A stream that delivers any number of bytes that a reader asks for. Fields of several bytes begin with a 2, so every list gets
+// two or three elements and no text is empty. Single bytes are kinds, codes and flags; those at the start, before the header,
+// select the fields of a message.
 struct Source : root_stream::ROOT_STREAM {
     Bytes bytes;
     std::uint8_t first, others;
@@ -49,7 +49,7 @@ struct Source : root_stream::ROOT_STREAM {
     }
 };
 
-// One full frame of each shape that the class has.
+// The frames of a class, one for each set of fields that it can have. No field is empty.
 std::vector<Bytes> frames_of(const ClassEntry& entry) {
     std::map<std::size_t, Bytes> shapes;
     for (std::uint8_t first = 0; first < 8; ++first) {
@@ -70,15 +70,16 @@ std::vector<Bytes> frames_of(const ClassEntry& entry) {
     return frames;
 }
 
-// What a reader may take before the bytes are there: room for the array of a large record, or 1 MiB for a text.
+// How much memory a reader may allocate before it has read the bytes: an array for a large record, or 1 MiB for a text.
 constexpr std::size_t first_room = 4 << 20;
 
-// A message that is read again and again; a new one for each frame would take most of the time.
+// A message object that is used for all frames of a class, because creating a new one for each frame would take most of the
+// time.
 struct Target {
     const ClassEntry& entry;
     std::unique_ptr<m::CMESSAGE> message = entry.create();
 
-    // Whether the bytes are a message. Then it can be traced, too.
+    // Whether the bytes are a valid message. If they are, also checks that the message can be traced.
     bool read(std::span<const std::uint8_t> frame) {
         struct Stream : root_stream::ROOT_STREAM {
             std::span<const std::uint8_t> rest;
@@ -104,7 +105,7 @@ struct Target {
     }
 };
 
-// With these four bytes over every offset in turn.
+// Reads the frame once for each offset, with these four bytes written at that offset.
 void read_damaged(Target& target, Bytes frame, std::uint32_t number) {
     const auto bytes = root_stream::to_bytes(number);
     for (std::size_t offset = 0; offset + bytes.size() <= frame.size(); ++offset) {

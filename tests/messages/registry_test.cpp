@@ -1,4 +1,4 @@
-// What holds for the classes of all packages together.
+// Checks that concern the message classes of all packages together.
 #include <gtest/gtest.h>
 
 #include "base/readable_name.h"
@@ -23,7 +23,7 @@ TEST_F(Registry, KnowsEveryClass) {
     EXPECT_EQ(std::ranges::count_if(classes, [](const auto* entry) { return entry->create == nullptr; }), 10);
 }
 
-// Many classes have the same form, and nothing else would show that two of them had each other's names.
+// Many classes have the same form. So only this test would notice if the names of two such classes were exchanged.
 TEST_F(Registry, CallsEveryClassByItsOwnName) {
     for (const messages::ClassEntry* entry : messages::all_classes()) EXPECT_EQ(entry->name, expanded_name(*entry->type));
 }

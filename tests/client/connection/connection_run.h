@@ -1,4 +1,4 @@
-// A client of the stand-in kernel inside the test's own process.
+// Test fixture in which the test's own process is a client of the stand-in kernel.
 #pragma once
 
 #include <algorithm>
@@ -40,8 +40,8 @@ protected:
         arguments::Server_Port = kernel.port();
         return client::Connect("QLN", false, true);
     }
-    // Everything that the kernel has sent so far has been received then, and what came to the queue has been handled. The
-    // kernel must have the connect request.
+    // Waits until the process has received everything that the kernel has sent so far, and has handled all messages in its
+    // queue. Call it only after the kernel has received the connect request.
     static void settle(stand_in::Kernel& kernel) { stand_in::list_objects(kernel); }
 
     bool wrote(std::string_view part) {
@@ -50,7 +50,7 @@ protected:
         return std::ranges::any_of(seen_, [&](const std::string& line) { return line.find(part) != std::string::npos; });
     }
 
-    // What the client would have ended the process with.
+    // The exit code with which the client would have ended the process.
     inline static std::atomic<std::int32_t> exit_code = 0;
 
     const TestSettings settings;

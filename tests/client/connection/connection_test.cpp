@@ -160,7 +160,7 @@ TEST_F(Connection, LeavesBlocksInTheNetworkWhileProcessingIsBehind) {
     auto block = message<m::CUNIVERSALMESSAGE>(5);
     block->first_text.assign(100'000, 'x');
     for (int count = 0; count < 200; ++count) kernel.send(*block);
-    // 4 MB come at once; so do no others, but they do not stop either.
+    // The first 4 MB are received at full speed. After that, the process receives more slowly, but does not stop.
     while (client::Message_Queue().Count() < 43) std::this_thread::yield();
     const auto start = std::chrono::steady_clock::now();
     const std::int32_t before = client::Message_Queue().Count();
@@ -171,7 +171,7 @@ TEST_F(Connection, LeavesBlocksInTheNetworkWhileProcessingIsBehind) {
     settle(kernel);
 }
 
-// A message is written after the slot's lock is left, so the connection may end in between.
+// A message is written after the lock of the connection slot has been released, so the connection may end in between.
 TEST_F(Connection, KeepsTheOrderOfEachSenderUpToItsEnd) {
     using stand_in::Way;
     constexpr std::uint32_t senders = 4, most = 20'000;
@@ -196,7 +196,7 @@ TEST_F(Connection, KeepsTheOrderOfEachSenderUpToItsEnd) {
                     for (std::uint32_t number = 0; number < most && !stop.stop_requested(); ++number) {
                         m::CUSERMESS message;
                         message.header.dsTransId = {sender, number};
-                        client::Send_Addressed(message, {.id = number % 2}); // to the kernel and through it, in turn
+                        client::Send_Addressed(message, {.id = number % 2}); // in turn to the kernel and through it
                     }
                 });
             }
@@ -213,7 +213,7 @@ TEST_F(Connection, KeepsTheOrderOfEachSenderUpToItsEnd) {
     }
 }
 
-// The thread's own ticks would come in between, so it is stopped first.
+// The test calls `Tick` itself, so the watchdog's thread is stopped first.
 TEST_F(Connection, IsWatched) {
     Kernel kernel({.connect = std::nullopt});
     arguments::Watchdog_Period = 2;
@@ -237,7 +237,7 @@ TEST_F(Connection, IsWatched) {
     }
     EXPECT_EQ(signs, "x..x..x");
 
-    // A silent kernel is given up, and looked for at every eleventh tick.
+    // The connection to a silent kernel is given up. Every eleventh tick then tries to connect again.
     arguments::Offline_Allowed = true;
     slot.Stream->Set_Last_Receive_Tick(client::receive_tick() - 4001);
     watchdog.Tick();
@@ -276,8 +276,9 @@ TEST_F(Connection, FollowsTheHotKernelOfAGroup) {
 
     arguments::Server_Port = first.port();
     ASSERT_EQ(client::Connect("QLN", false, true), TCONNECTRESULT::CROK);
-    arguments::Offline_Allowed = false; // as the program does: a kernel that the process has left must not end it
-    // The second refuses, so the walk through the list comes back to the first, which names the second again.
+    arguments::Offline_Allowed = false; // as in the program: the end of a connection that was left must not end the process
+    // The second kernel refuses. So the process goes on through its list until it comes to the first kernel again, which names
+    // the second one again.
     first.wait_for<m::CDISCONNECT>();
     first.wait_for<m::CCONNECTMESS>();
     first.wait_for<m::CCONNECTMESS>();

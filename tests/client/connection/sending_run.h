@@ -1,4 +1,4 @@
-// Message processing with a connection, whose other end reads what the process sends.
+// Test fixture for message processing with a connection. The test reads what the process sends at the other end.
 #pragma once
 
 #include <utility>
@@ -36,7 +36,7 @@ protected:
         process_.end();
     }
 
-    // All since the last call.
+    // All messages that were sent since the last call.
     std::vector<Sent> take_sent() {
         std::vector<Sent> all;
         for (; taken_ < process_.stream->Messages_Queued(); ++taken_) all.push_back(read());

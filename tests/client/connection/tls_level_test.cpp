@@ -31,7 +31,7 @@ protected:
 
 } // namespace
 
-// The first kernel names an application that has no TLS settings, and sends the process on to one without TLS.
+// The first kernel names an application that has no TLS settings, and sends the process to another kernel, which has no TLS.
 TEST_F(TlsLevel, IsKeptInARedirect) {
     m::CANSCONNECT standby = stand_in::accepting();
     standby.info.redundancy_state = mess32::TRDSTATE::RS_SBS;

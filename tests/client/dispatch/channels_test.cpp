@@ -17,7 +17,7 @@ m::CPACKEDMESS envelope(std::vector<std::uint8_t> bytes) {
 
 std::vector<std::uint8_t> packed_command() {
     m::CCOMMANDMESS command;
-    command.header.clientId = 77; // the requester
+    command.header.clientId = 77; // the sender
     command.header.transKind = 3;
     command.TID = 5;
     command.command = "help";
@@ -48,7 +48,7 @@ TEST_F(Channels, AnswersGoBackToTheProcessThatSentTheEnvelope) {
         other.TID = 8;
         unicom::Send(channel, status);
         unicom::Send(channel, other);
-        // The kernel keeps the transactions that have an id, and wants their status.
+        // The kernel manages the transactions that have an id, so their answers go to the kernel.
         const auto sent = take_sent();
         EXPECT_EQ(sent[1].transaction_id, 8);
         EXPECT_EQ(texts_of(sent),
@@ -63,7 +63,7 @@ TEST_F(Channels, AnEnvelopeThatDoesNotDecodeRaises) {
     EXPECT_THROW(client::Unpack_Packed({}), errors::END_ERROR);
     EXPECT_EQ(lines.take(), Texts{});
 
-    // This class would run an address taken from the wire.
+    // A message of this class would execute code at an address that it has received.
     ByteStream stream;
     put(stream, std::string("CLIENT.CEXECRUNNABLEACTION"));
     stream.bytes.resize(300, 'x');

@@ -31,7 +31,7 @@ std::vector<std::string> happened;
 void note(const char* what) { happened.emplace_back(what); }
 std::vector<std::string> take_happened() { return std::exchange(happened, {}); }
 
-// Each test has message classes of its own, since handlers stay registered.
+// Handlers stay registered, so each test uses other message classes.
 void first(const m::CSYNCHRORQ&) { note("first"); }
 void late(const m::CSYNCHRORQ&) { note("late"); }
 void second(const m::CMESSAGE&) {
@@ -72,7 +72,7 @@ TEST_F(MessageProcessing, HandlersAreCalledForTheirClassInOrder) {
     EXPECT_EQ(take_happened(), (Texts{"first", "second", "late"}));
     process<m::CTRANSANSWER>(1);
     EXPECT_EQ(take_happened(), Texts{});
-    EXPECT_EQ(sent_texts(), Texts{"M.CTRANSABORT COB(7) to 0 from 5"}); // of the second one
+    EXPECT_EQ(sent_texts(), Texts{"M.CTRANSABORT COB(7) to 0 from 5"}); // for the second message, which has no handler
 }
 
 TEST_F(MessageProcessing, ChannelHandlersKnowTheChannel) {
@@ -96,7 +96,7 @@ TEST_F(MessageProcessing, AMessageThatNobodyTakesIsAbortedWhenItBeganATransactio
         process<m::CDISCONNECT>(static_cast<std::uint8_t>(kind));
         EXPECT_EQ(sent_texts(), *answer ? Texts{answer} : Texts{}) << kind;
     }
-    // The sender of an envelope gets it through its own channel.
+    // The abort for a message from an envelope goes back through the channel of its sender.
     receive(message<m::CDISCONNECT>(1), client::CreateRemoteProcessChannel(5, 9));
     process();
     EXPECT_EQ(sent_texts(), Texts{"M.CTRANSABORT COB(7) to 9 from 5"});
@@ -142,7 +142,7 @@ TEST_F(MessageProcessing, ConsolesAreAnsweredWithAndWithoutATransaction) {
         receive(std::move(debug));
         receive(std::move(objects));
         receive(std::move(command));
-        receive(message<m::vct::CDM_RTICMDRQ>(kind)); // no such object
+        receive(message<m::vct::CDM_RTICMDRQ>(kind)); // names no object
         process();
 
         const auto sent = take_sent();
@@ -172,7 +172,7 @@ TEST_F(MessageProcessing, RequestsForRemoteConsolesAreAnsweredToTheirRequesters)
     receive(std::move(connect));
     process();
     std::vector<Sent> sent;
-    ASSERT_TRUE(eventually([&] { // the second comes from a thread of the pool
+    ASSERT_TRUE(eventually([&] { // a pool thread sends the second message
         for (Sent& one : take_sent()) sent.push_back(std::move(one));
         return sent.size() == 2;
     }));
@@ -227,7 +227,7 @@ TEST_F(MessageProcessing, OpenTransactionsGoToTheirContexts) {
     process<m::CUSERMESS>(6);
     EXPECT_EQ(lines.take(), Texts{"E Unknown trans COO(7) received. Msg = M.CUSERMESS UserId = 5"});
 
-    // An end that this process chooses overtakes what waits.
+    // When this process ends a transaction itself, the end overtakes the messages in the queue.
     const auto handle = store->Register_Context(message<m::CMESSAGE>(1)->header, *context);
     receive(message<m::CSYNCHRORQ>());
     client::Register_Handler<m::CSYNCHRORQ, first>();
@@ -261,7 +261,7 @@ TEST_F(MessageProcessing, HooksComeFirstAndLast) {
     process<m::CCLIENTINFO>(1);
     EXPECT_EQ(sent_texts().size(), 1u);
 
-    // A hook that fails after it has taken the message over leaves nobody without an answer.
+    // The sender gets an answer even when a hook has moved the message away and then fails.
     client::Process_Hook = [](unicom::Channel_Message& element) {
         const auto taken = std::move(element.message);
         throw std::runtime_error("refused");
@@ -280,7 +280,7 @@ TEST_F(MessageProcessing, ALongQueueRaisesItsThread) {
     };
     if (!platform::set_thread_priority(platform::Priority::high)) GTEST_SKIP() << "the system forbids it here";
     platform::set_thread_priority(platform::Priority::normal);
-    // With the element that ends the thread so many wait after the first one has been taken.
+    // After the first message has been taken, `waiting` elements are in the queue, including the one that ends the thread.
     for (const auto& [waiting, expected] : {std::pair{1200, 0}, {1201, 1201 - 799}}) {
         for (int i = 0; i < waiting; ++i) receive(message<m::CUSERMESS>());
         process();

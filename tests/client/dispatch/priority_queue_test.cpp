@@ -25,6 +25,6 @@ TEST(PriorityQueue, ServesTheHighestLevelFirst) {
     EXPECT_TRUE(queue.Is_Empty());
 
     platform::Thread producer("producer", 0, [&] { queue.Put({}, 7); });
-    EXPECT_EQ(queue.Get().message, nullptr); // waits
+    EXPECT_EQ(queue.Get().message, nullptr); // waits for the element
     producer.join();
 }

@@ -1,4 +1,4 @@
-// Message processing on the test's own thread, without a connection.
+// Test fixture for message processing on the test's own thread, without a connection.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -27,7 +27,7 @@ protected:
         static_cast<void>(started);
     }
 
-    // Handles what has been queued, on this thread.
+    // Handles all queued messages on this thread.
     static void process() {
         client::Message_Queue().Put({}, 0);
         client::TProcesMessage_Task();
@@ -35,7 +35,7 @@ protected:
     static void receive(std::unique_ptr<m::CMESSAGE> message, unicom::TCOMCHANNELHANDLE channel = client::CH_Server()) {
         client::Enqueue_Received({std::move(channel), std::move(message)});
     }
-    // A message of client 5.
+    // Makes a message from the client 5.
     template <class T>
     static std::unique_ptr<T> message(std::uint8_t kind = 0, std::uint32_t number = 7) {
         auto made = std::make_unique<T>();

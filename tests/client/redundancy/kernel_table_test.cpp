@@ -1,4 +1,4 @@
-// What the process knows of its redundancy group: from announcements, and from the settings. No socket is open.
+// What the process knows about its redundancy group, from announcements and from the settings. These tests open no sockets.
 #include "client/redundancy/kernel_table.h"
 
 #include <cmath>
@@ -27,7 +27,7 @@ Info says(std::string_view name, mess32::TRDSTATE state, void (*change)(Info&) =
 struct KernelTable : ProcessingRun {
     KernelTable() {
         Init("PLANT");
-        arguments::Group_Multicast = false; // no request is left waiting when a test ends
+        arguments::Group_Multicast = false; // so that no request is waiting when a test ends
     }
     ~KernelTable() override {
         Init("");

@@ -69,7 +69,7 @@ TEST_F(DataStore, AnAnswerReachesTheObjectThatWaitsForIt) {
     EXPECT_EQ(answer({}), Texts{});
     EXPECT_EQ(waiting->handled.size(), 1u);
 
-    // Two handlers for one class are a mistake of the program.
+    // Two handlers for one class are a programming error, which is reported.
     client::Register_Handler<m::o::CERRCODERESP, direct_again>();
     auto written = answer(key);
     ASSERT_EQ(written.size(), 1u);

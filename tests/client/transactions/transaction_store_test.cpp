@@ -20,14 +20,14 @@ struct StoredContext final : CTS_TRANS {
     void Trans_Ended() override { ++ended; }
 };
 
-// The queue and the thread behind it.
+// Takes the place of the message queue and of the thread that handles its messages.
 struct Queue final : mpq::TMPQUEUEWRITER {
     semqueue::TSEMQUEUE<m::CMESSAGE> messages;
     void Put(std::unique_ptr<m::CMESSAGE> message, std::uint32_t level) override {
         EXPECT_EQ(level, 15u);
         EXPECT_TRUE(messages.Put(message));
     }
-    // Their number.
+    // Ends the contexts whose end is in the queue, and returns how many there were.
     int end_contexts() {
         int ended = 0;
         for (; const auto message = messages.Get(0); ++ended) {
@@ -39,7 +39,7 @@ struct Queue final : mpq::TMPQUEUEWRITER {
 
 struct Store : testing::Test {
     ~Store() override {
-        store->Close_Store(); // a registered context and its store hold each other
+        store->Close_Store(); // needed because a registered context and its store refer to each other
         queue->end_contexts();
     }
 
@@ -71,12 +71,12 @@ TEST_F(Store, ATransactionOfAPeer) {
     EXPECT_EQ(Close_Trans(handle), (TTRANSSTATE{6, 7}));
 
     EXPECT_EQ(store->Receiver({5, 7}), context);
-    EXPECT_EQ(store->Receiver({4, 7}), nullptr); // the other side's number
+    EXPECT_EQ(store->Receiver({4, 7}), nullptr); // a number of the other side
     EXPECT_EQ(store->Receiver({1, 7}), nullptr);
     EXPECT_EQ(store->Receiver({8, 7}), context);
     EXPECT_EQ(store->Receiver({8, 7}), nullptr);
     EXPECT_EQ(Unregister_Context(handle, *context), (TTRANSSTATE{7, 7}));
-    EXPECT_EQ(queue->end_contexts(), 0); // the closing message was its end
+    EXPECT_EQ(queue->end_contexts(), 0); // the closing message has already ended it
 }
 
 TEST_F(Store, ATransactionOfThisProcess) {
@@ -140,7 +140,8 @@ TEST_F(Store, AReusedNumberBelongsToTheNewContext) {
     EXPECT_EQ(context->ended, 1);
 }
 
-// Contexts come and go on several threads while the connection ends: each hears of its end once.
+// Several threads register and unregister contexts while the connection ends. Each context must be told about its end exactly
+// once.
 TEST_F(Store, ClosingEndsEveryContextOnce) {
     constexpr int each = 300;
     std::vector<std::shared_ptr<StoredContext>> contexts(4 * each);

@@ -33,7 +33,7 @@ void raise_and_handle(const auto& exception) {
     }
 }
 
-// The lines between the two rules.
+// The traced lines, without the rules above and below them.
 std::vector<std::string> traced() {
     std::istringstream listing(ask("showtrace"));
     std::vector<std::string> lines;
@@ -59,7 +59,7 @@ TEST(ExceptionCount, AnswersCommands) {
 TEST(ExceptionCount, KeepsTheLastTwentyWhileItTraces) {
     ask("starttrace");
     for (int number = 1; number <= 24; ++number) raise_and_handle(errors::RANGE_ERROR("number " + std::to_string(number)));
-    // Both the message and the whole text are cut inside a character.
+    // The limits for the message and for the whole text are both inside a character.
     const std::string long_message = std::string(2000, 'y').replace(979, 2, "ž").replace(999, 2, "ž");
     raise_and_handle(std::runtime_error(long_message));
     ask("stoptrace");

@@ -23,14 +23,14 @@ using errortolog::ERROR_KIND;
 
 namespace {
 
-// The settings name the directory of the emergency file.
+// Settings that name the directory for the emergency file.
 struct LogDirectory {
     TemporaryDirectory directory;
     TestSettings settings{std::string(TestSettings::installation) + "Log_Dir=\"" + directory.path() + "\"\n"};
     std::string emergency_file = directory / "SimpleWrite_ERROR";
 };
 
-volatile std::uintptr_t nowhere = 16; // out of the optimiser's sight
+volatile std::uintptr_t nowhere = 16; // volatile, so that the optimiser cannot see it
 
 void raise_after_another() {
     errortolog::Record_Adjust_Exception("here", std::make_exception_ptr(errors::END_ERROR("met")));
@@ -39,11 +39,11 @@ void raise_after_another() {
 
 void exhaust_memory() {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-    throw std::bad_alloc(); // the sanitizers end a process that has no memory left
+    throw std::bad_alloc(); // because the sanitizers would end a process without memory themselves
 #else
     const rlimit limit{std::size_t{1} << 28, std::size_t{1} << 28};
     setrlimit(RLIMIT_AS, &limit);
-    while (true) nowhere = reinterpret_cast<std::uintptr_t>(new char[1000]); // and never given back
+    while (true) nowhere = reinterpret_cast<std::uintptr_t>(new char[1000]); // the blocks are never released
 #endif
 }
 
@@ -51,10 +51,10 @@ constexpr int raising_line = __LINE__ + 1;
 void go_too_far() { throw errors::RANGE_ERROR("too far"); }
 
 struct Case {
-    int line; // to which the report leads; 0 for none
+    int line; // the source line to which the report leads; 0: none
     void (*fault)();
     int exit_code;
-    const char* shown; // on the console
+    const char* shown; // the text on the console
 };
 const Case cases[] = {
     {raising_line, &go_too_far, 2, "Error message: worker\nException name: RANGE_ERROR\nMessage: too far\n"},
@@ -74,7 +74,7 @@ void end_with(void (*fault)()) {
 } // namespace
 
 TEST(FatalErrorDeathTest, EveryFaultLeavesItsReport) {
-    testing::GTEST_FLAG(death_test_style) = "fast"; // the test reads what the process has left in its directory
+    testing::GTEST_FLAG(death_test_style) = "fast"; // the test reads the files that the process has written
     for (const Case& test : cases) {
         const LogDirectory log;
         EXPECT_EXIT(end_with(test.fault), testing::ExitedWithCode(test.exit_code), test.shown);

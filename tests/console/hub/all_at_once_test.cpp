@@ -1,4 +1,5 @@
-// Everything that may run at the same time, at the same time: made for the thread sanitizer and the check of the lock order.
+// Runs everything at the same time that may run at the same time. This test is for the thread sanitizer and for the check of
+// the lock order.
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -62,7 +63,7 @@ protected:
         pool_ = workertask::Create_Pool(*new PoolThreads, workertask::Pool_Kind::PTDYNAMICBOUNDED, "Test");
     }
 
-    // Goes on until the writers are done.
+    // Repeats the action in another thread until the writers have finished.
     void meanwhile(std::function<void(int round)> action) {
         threads_.emplace_back("other", 0, [this, action = std::move(action)] {
             for (int round = 0; writing_ > 0 || round < 2; ++round) action(round);
@@ -84,7 +85,8 @@ protected:
         --writing_;
     }
 
-    // The writers' lines in a file: none is torn, and each writer's stand in order.
+    // Counts the lines of the writers in a file. Checks that every line is complete, and that the lines of each writer are in
+    // order.
     std::size_t count_written(const char* name) const {
         std::map<std::string, int> last;
         std::size_t count = 0;

@@ -89,7 +89,7 @@ TEST_F(LogFiles, RollOverWhenTheyHaveGrownTooLarge) {
     EXPECT_EQ(lines(), Lines{"I next"});
     EXPECT_EQ(blocks(), 1U);
 
-    // And again and again while the process runs.
+    // The size is also checked regularly while the process runs.
     const auto usual_period = cono::size_check_period.exchange(std::chrono::hours(1));
     EXPECT_EQ(usual_period, std::chrono::seconds(30));
     put(std::string(1'000'000, 'y'));
@@ -102,7 +102,7 @@ TEST_F(LogFiles, RollOverWhenTheyHaveGrownTooLarge) {
     EXPECT_EQ(lines(overflow).size(), 3U);
 }
 
-// With the merge, every line of the log comes right after one of the debug file.
+// When the files are merged, every line is written to the debug file first and then to the log.
 TEST_F(LogFiles, RollOverEachByItself) {
     set_size_limit(1);
     switch_category(cono::categories.file_debug, true);
@@ -118,11 +118,11 @@ TEST_F(LogFiles, FollowTheSizeLimitOfTheSettings) {
     run(large);
     put("no limit");
     EXPECT_EQ(lines().size(), 2U);
-    set_size_limit(1); // without a limit the settings are read for every line
+    set_size_limit(1); // takes effect at once, because without a limit the settings are read for every line
     put("last");
     EXPECT_EQ(lines(overflow).size(), 3U);
 
-    set_size_limit(0x80000000); // no size: the log goes on, with a warning
+    set_size_limit(0x80000000); // an invalid size: the log continues, with a warning
     const std::string screen = directory_ / "screen";
     cono_platform::Redirect_Output(screen);
     start();
@@ -133,7 +133,7 @@ TEST_F(LogFiles, FollowTheSizeLimitOfTheSettings) {
 }
 
 TEST_F(LogFiles, GiveTheEndOfThePreviousLogOnce) {
-    // Cut inside the two bytes of a letter.
+    // The size limit is inside a character with two bytes.
     std::string text;
     while (text.size() < 30'000) text += "ž";
     text += 'x';
@@ -149,7 +149,7 @@ TEST_F(LogFiles, GiveTheEndOfThePreviousLogOnce) {
     EXPECT_FALSE(exists(previous));
     EXPECT_TRUE(content(history).ends_with(text + "\r\n"));
 
-    // Before the new run has written a line, the current file is still that of the last.
+    // Until the new run writes its first line, the current file is still that of the last run.
     start();
     cono::EnableScreen(false);
     EXPECT_NE(cono::Previous_Log_Content().find("]I run 2\r\n"), std::string::npos);
@@ -190,7 +190,7 @@ TEST_F(LogFiles, WarnOfLinesThatTheyCannotTake) {
     fs::remove(logs());
     EXPECT_TRUE(warned("FILE.CREATE: "));
     cono::SetLogFileName("QLN-SELF.log");
-    put("written"); // in a directory that is made again
+    put("written"); // creates the directory again
     EXPECT_EQ(lines(), Lines{"I written"});
     EXPECT_EQ(blocks(), 1U);
 

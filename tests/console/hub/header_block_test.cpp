@@ -13,7 +13,7 @@
 
 namespace {
 
-// The fields of box lines without the blanks behind them; every line must have 120 characters.
+// The fields in the lines of a header block, without trailing blanks. Every line must have 120 characters.
 std::vector<std::string> fields(const std::string& lines) {
     std::vector<std::string> found;
     std::istringstream stream(lines);

@@ -1,4 +1,4 @@
-// The console hub as a process begins with it, with files in a directory of the test's own.
+// Test fixture with the console hub as it is at the start of a process. Its files are in a directory of the test.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -32,13 +32,13 @@ protected:
 
     static void switch_category(std::int32_t category, bool on) { debuginfo::Set(category, on, true); }
 
-    // The program begins anew; its outputs are not set up yet.
+    // Simulates a new start of the program, before its outputs are set up.
     static void start() {
         cono::Start_Up();
         switch_category(cono::categories.file_log, true);
     }
     static void put(std::string_view text, cono::Line_Kind kind = cono::Line_Kind::I) { cono::Put_Line(text, kind); }
-    // A whole run that writes one line.
+    // Simulates a whole run of the program that writes one line.
     static void run(std::string_view text) {
         start();
         cono::EnableScreen(false);
@@ -49,7 +49,7 @@ protected:
     std::string path(std::string_view name) const { return logs() + "/" + std::string(name); }
     std::string content(std::string_view name = "QLN-SELF.log") const { return content_of(path(name)); }
 
-    // What a file holds outside its header blocks, without the times: "W text".
+    // The lines of a file without the header blocks and without the times: "W text".
     std::vector<std::string> lines(std::string_view name = "QLN-SELF.log") const {
         std::vector<std::string> found;
         const std::string text = content(name);

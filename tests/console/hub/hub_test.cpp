@@ -23,7 +23,7 @@ protected:
         return texts;
     }
 
-    // What the screen shows behind the header block, from a file in its place.
+    // The text that the screen shows after the header block. A file takes the place of the screen.
     std::string screen() const {
         const std::string text = content_of(screen_file_);
         const std::size_t block = text.rfind("####\r\n\r\n");
@@ -108,7 +108,7 @@ TEST_F(Hub, KeepsNewLinesForRemoteConsoles) {
 TEST_F(Hub, ShowsLinesAndPiecesOnTheScreen) {
     put("early");
     show_screen();
-    EXPECT_EQ(content_of(screen_file_), ""); // the block comes with the first line
+    EXPECT_EQ(content_of(screen_file_), ""); // the header block comes with the first line
     put("text", Line_Kind::W);
     put("never shown", Line_Kind::P);
     cono::Put_Line("not for the screen", Line_Kind::I, {.To_Screen = false});

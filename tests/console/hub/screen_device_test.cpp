@@ -18,7 +18,7 @@ using platform::Descriptor;
 
 namespace {
 
-// Puts another file in the place of a standard one.
+// Replaces a standard stream of the process by another file, and restores it in the destructor.
 class InPlaceOf {
 public:
     InPlaceOf(int standard, const Descriptor& other) : standard_(standard), saved_(dup(standard)) {
@@ -59,8 +59,8 @@ TEST(ConsolePlatform, ColoursOnlyATerminal) {
         write_all_kinds();
     }
     std::string shown;
-    while (std::ranges::count(shown, 'm') < 6) shown += terminal.shown(); // in pieces, up to the end of the last colour
-    std::erase(shown, '\r');                                              // the terminal adds some
+    while (std::ranges::count(shown, 'm') < 6) shown += terminal.shown(); // reads in pieces, up to the end of the last colour
+    std::erase(shown, '\r');                                              // added by the terminal
     EXPECT_EQ(shown, "i\n\033[93mw\033[0m\n\033[91mč\n\033[0m\033[92md\n\033[0m");
 }
 
@@ -85,7 +85,7 @@ TEST(ConsoleInput, EndsAtALineThatBeginsWithQ) {
     ASSERT_EQ(pipe(ends), 0);
     const Descriptor input_end(ends[0]), writer(ends[1]);
     const InPlaceOf input(0, input_end);
-    // One read brings all of this; the long line needs a second one, whose first character is a "Q".
+    // The first read returns all of this text. The long line needs a second read, whose first character is a "Q".
     std::string typed = "q\n Q\nxQ\nQuit\nrest\n";
     typed.resize(4096, 'x');
     typed += "Q\nQ\n";

@@ -72,7 +72,7 @@ TEST_F(ActionMonitor, KeepsEndedTransactionsForAWhile) {
     EXPECT_EQ(dumped(1).at(3), "D (find transaction 1 - FAILED)");
 
     advance_clock(6);
-    EXPECT_EQ(dumped(), lines); // only a recording forgets
+    EXPECT_EQ(dumped(), lines); // only a new recording removes old entries
     monitor.Record_Transaction(2, "found", false);
     EXPECT_EQ(dumped()[0], "D Time T : 1 transaction(s) (+ 0 in history with depth 10 s). ON = TRUE.");
     monitor.Switch_On(0);

@@ -9,7 +9,7 @@ using textlog::CTEXTLOG;
 
 namespace {
 
-// The texts of a log's lines, without their times.
+// The texts of the lines in a log file, without the times.
 std::string texts(const std::string& path) {
     constexpr std::size_t stamp = std::string_view("hh:mi:ss.mss dd.mm ").size();
     const std::string content = content_of(path);

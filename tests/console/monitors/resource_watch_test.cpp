@@ -20,7 +20,7 @@ TEST(ResourceWatch, CountsAndListsWhatExists) {
         EXPECT_EQ(rti::executive::Execute({known.index, known.serial}, command), "");
         return WrittenLines::take();
     };
-    // "position serial" of the lines that `list` gives.
+    // "POSITION SERIAL" for each line in the answer to a listing command.
     const auto listed = [&](std::string_view command) {
         Lines found;
         for (const std::string& line : ask(command)) {

@@ -21,7 +21,7 @@ protected:
 
     std::string file(const std::string& name) const { return directory_ / ("app/trace/" + name); }
     std::string content(const std::string& name) const { return content_of(file(name)); }
-    // With "#" for every digit.
+    // The content of a file, with "#" in place of every digit.
     std::string picture(const std::string& name) const {
         std::string text = content(name);
         std::ranges::replace_if(

@@ -1,4 +1,4 @@
-// Services of another computer, by what `systemctl` is asked.
+// Controlling services on another computer. The tests check the arguments with which `systemctl` is called.
 #include <gtest/gtest.h>
 
 #include "console/service/service_control.h"

@@ -21,7 +21,7 @@ TEST(ServiceMode, KeepsItsStatusAndAnswersControls) {
         if (const auto* change = dynamic_cast<const CEN_APMPOWERSTATUSCHANGE*>(&notice)) power = change->AC_Line_Status;
         return std::unique_ptr<env_notifications::CENVANSWER>();
     });
-    EXPECT_FALSE(In_Service_Mode()); // there is no manager
+    EXPECT_FALSE(In_Service_Mode()); // there is no service manager
     EXPECT_TRUE(Report_Running());
     EXPECT_EQ(Status(), TSERVICESTATUS{});
 
@@ -48,7 +48,7 @@ TEST(ServiceMode, KeepsItsStatusAndAnswersControls) {
 
     const WrittenLines written;
     const StandInProgram systemctl("systemctl");
-    EXPECT_FALSE(Open_Service("", "any")); // gives up without a word
+    EXPECT_FALSE(Open_Service("", "any")); // fails without a message
     EXPECT_FALSE(systemctl.was_called());
     EXPECT_EQ(written.take(), std::vector<std::string>{});
     Service_Operations_Abort = false;

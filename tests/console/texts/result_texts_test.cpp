@@ -45,7 +45,7 @@ TEST(CodeTexts, FollowTheLanguageFile) {
     textcontainer::Add_Text(LANGUAGE::SLOVAK, "ERR_TIME_OUT", {}, "Čas vypršal");
 
     EXPECT_EQ(Event_Error_Text(EVENT_ERROR_CODE::ERR_TIME_OUT), "Čas vypršal");
-    EXPECT_EQ(Error_Text(TRESULTCODE::QLN_OFF), "QLN_DATABASE_OFF"); // looked up before
+    EXPECT_EQ(Error_Text(TRESULTCODE::QLN_OFF), "QLN_DATABASE_OFF"); // has kept the text that was found before
     err_text::Reset_Texts();
     EXPECT_EQ(Error_Text(TRESULTCODE::QLN_OFF), "Databáza je vypnutá");
     EXPECT_EQ(Error_Text(TRESULTCODE::OK), "..!?");

@@ -41,7 +41,7 @@ TEST_F(TextContainer, FindsTextsByKeyAndByIndex) {
     EXPECT_TRUE(Text_Exists("Close", "menu"));
     EXPECT_EQ(Text_Count("menu"), 2);
 
-    EXPECT_EQ(Get_Text_In_Language("open", "menu", LANGUAGE::RUSSIAN), "Open"); // spoken only by kind 2
+    EXPECT_EQ(Get_Text_In_Language("open", "menu", LANGUAGE::RUSSIAN), "Open"); // only kind 2 has this language
     EXPECT_FALSE(Text_Exists("close", "menu"));
     EXPECT_EQ(Text_Count("menu"), 1);
     EXPECT_THROW(Get_Text_In_Language("open", "menu", LANGUAGE{6}), errors::RANGE_ERROR);

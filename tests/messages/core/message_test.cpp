@@ -1,4 +1,4 @@
-// The shapes that message classes have, on small classes of the test's own.
+// Small message classes that show all the ways in which real message classes are built.
 #include "messages/core/message.h"
 
 #include <gtest/gtest.h>
@@ -12,7 +12,8 @@ using messages::List;
 
 namespace {
 
-// Two counts before the header, in another order than the lists, and a list whose rows are written member after member.
+// Has two counts before the header, in a different order from the lists, and a list that is written member by member: first one
+// member of all rows, then the next.
 struct CLISTS : m::CMESSAGE {
     struct Row {
         std::string name;
@@ -30,7 +31,7 @@ struct CLISTS : m::CMESSAGE {
     bool operator==(const CLISTS&) const = default;
 };
 
-// A value before the header picks the fields, which a child goes on with; the header comes last.
+// A value before the header selects the fields. A derived class adds more fields, and the header comes last.
 struct CVARIANT : m::CMESSAGE {
     std::uint8_t kind = 0;
     std::int32_t number = 0;
@@ -60,7 +61,7 @@ struct CVARIANTCHILD : CVARIANT {
     bool operator==(const CVARIANTCHILD&) const = default;
 };
 
-// A whole message as a field.
+// Has a whole message as a field.
 struct CHOLDER : m::CMESSAGE {
     CLISTS inner;
     void leading(auto&& f) { inner.leading(f); }
@@ -185,7 +186,7 @@ TEST_F(Message, WhatReadersRefuse) {
     bad_kind.push_back(2);
     EXPECT_THROW(read_variant(ByteStream(bad_kind)), errors::RANGE_ERROR);
 
-    // 2^31 - 1 rows are announced and none comes.
+    // The message announces 2^31 - 1 rows, but contains none.
     std::vector<std::uint8_t> many = named("T.CLISTS");
     many.insert(many.end(), {0xFF, 0xFF, 0xFF, 0x7F, 0xFF, 0xFF, 0xFF, 0x7F});
     many.resize(many.size() + 27);

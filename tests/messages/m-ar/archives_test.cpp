@@ -10,7 +10,7 @@ using namespace m::ar;
 namespace messages_test {
 
 void fill(Filler& filler, TARCHFLAGS& flags) { flags.word = static_cast<std::uint16_t>(++filler.next); }
-// A block has four bits for the limit state.
+// A block has only four bits for the limit state, so the filler's own values would not fit.
 void fill(Filler& filler, Blocks& blocks) {
     filler(blocks.values);
     for (TARCHVALUE& value : blocks.values) value.limit = global::TLIMITSTATE::H_LIMIT;

@@ -34,7 +34,8 @@ TEST_F(MAuth, TheMethodPicksTheFields) {
     EXPECT_EQ(ntlm.bytes.size(), 38u);
     EXPECT_EQ(ntlm.bytes[1], 5);
 
-    // The length of a method without a token sizes nothing, and still comes back.
+    // An authentication method without a token still has a length field. Its value is ignored, but it must be written back
+    // unchanged.
     ByteStream rfid{4, 0xFF, 0xFF, 0xFF, 0x7F};
     rfid.bytes.resize(5 + 27 + 12);
     messages::input(rfid, message);

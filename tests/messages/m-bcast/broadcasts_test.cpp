@@ -16,7 +16,7 @@ struct MBcast : testing::Test {
     }
 };
 
-// The bytes that the class's own fields take in a datagram.
+// The number of bytes that the class's own fields need in a datagram.
 template <class T>
 std::size_t part_size(T message = {}) {
     ByteStream stream;

@@ -17,7 +17,7 @@ using Bytes = std::vector<std::uint8_t>;
 
 namespace {
 
-// Zeros, but for what is put at its offset.
+// Builds a datagram of zeros, with other bytes at given offsets.
 struct Layout {
     Bytes bytes;
 
@@ -93,7 +93,7 @@ std::unique_ptr<CBCMESSAGE> table() {
 struct Form {
     std::unique_ptr<CBCMESSAGE> message;
     Bytes bytes;
-    bool needs_its_end; // the final 0 stands where a marker is looked for
+    bool needs_its_end; // its last 0 is where the reader looks for a marker
 };
 
 std::vector<Form> forms() {

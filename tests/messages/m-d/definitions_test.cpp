@@ -18,7 +18,7 @@ using messages_test::read;
 
 namespace messages_test {
 
-// The kind says which fields follow, so the filler takes one kind after another.
+// The kind decides which fields follow, so the filler uses all kinds in turn.
 void fill(Filler& filler, qrl::identifier::variable::TVARIDENT& type) {
     static int kind = 0;
     type.Kind = static_cast<qrl::identifier::variable::TVARCLASS>(kind++ % 6);
@@ -35,12 +35,12 @@ struct MD : testing::Test {
     }
 };
 
-// What every definition has in front of its own fields.
+// Adds the fields that every definition has before its own.
 Frame& add_object(Frame& frame) {
     const std::size_t start = frame.bytes.size();
     frame.header().u32(4711).bounded(64, "name").bounded(128, "long text").u8(6).u32(81);
     frame.u8(1).i32(2).i32(3).f64(4.0).f64(5.0).u32(6).u8(1).bounded(12, "short");
-    constexpr std::size_t end = 1165; // where the closing text begins
+    constexpr std::size_t end = 1165; // the offset of the closing text
     return frame.zeros(start + end - frame.bytes.size()).text("");
 }
 
@@ -70,7 +70,7 @@ TEST_F(MD, FilledForms) {
     expect_travels<CKALENDARMSG, CDAYTYPEMSG, CTOPOLOGYMSG, COPIMENUMSG, CSHOWMASKMSG, CTCJOBSMSG, CTPLERRLIST>();
     expect_travels<CAPPMODULEDATAMSG, CGETALLAPPMODULESDATA, CQRLINTERFACEDATAMSG>();
     expect_travels<CEXTFNCTMSG, CGETEXTFNCTDATA, CDISABLEEXTFNCT>();
-    // Four parameters each, so twice for all six kinds.
+    // Each message has four parameters, so two messages are needed for all six kinds.
     expect_travels<CQRLRPCPROCEDURES, CQRLRPCPROCEDURES, CQRLINTERFACEIMPLEMENTATION>();
     expect_travels<CGETQRLRPCPROC_BASE, CGETQRLRPCPROC_FPS, CGETQRLRPCPROC, CGETQRLRPCPROC_CACHE, CGETQRLRPCPROC_BATCHEND>();
 }
@@ -139,7 +139,7 @@ TEST_F(MD, StructureNamedBytes) {
     EXPECT_EQ(message.value_blocks[0].real, 25.0);
     EXPECT_EQ(message.trailing[15], 'f');
 
-    // Such a message cannot exist with fewer than no columns.
+    // The number of columns must not be negative.
     std::fill_n(frame.bytes.begin(), 4, std::uint8_t{0xFF});
     EXPECT_THROW(read<CSTRUCTMSG>(frame), errors::RANGE_ERROR);
 }

@@ -132,7 +132,7 @@ TEST_F(MDb, StatementsByName) {
     EXPECT_EQ(procedure.Statement, "CALL P");
     EXPECT_EQ(procedure.procParams, integer(3));
 
-    // Of all requests only this one has the transaction first.
+    // This is the only request that begins with the transaction.
     Frame control_frame;
     control_frame.header().i32(1).i32(2).text("why").u8(1).u8(0);
     const auto control = read<CDBTRANSACTIONCONTROL>(control_frame);

@@ -37,7 +37,7 @@ struct Info : testing::Test {
         messages::register_packages();
         messages::register_class(messages::entry_for_name_only<CWDNR>("NRINPROCSRV.CWDNR"));
     }
-    // As after the first failure of a handler.
+    // The settings that apply after the first failure of a handler.
     void SetUp() override { Names_Only = Compact_Values = Compact_Watchdogs = false; }
     void TearDown() override {
         Names_Only = Compact_Values = Compact_Watchdogs = Mark_Local = Short_Directions = x::debug::Trace_All_Actions = true;
@@ -46,7 +46,7 @@ struct Info : testing::Test {
     }
 };
 
-// The text of a message whose fields `fill` has set.
+// The description of a message whose fields are set by `fill`.
 template <class T, class Fill>
 std::string text(Fill fill, TMSGDIRECTION direction = OUTMESSKNL) {
     T message;
@@ -78,7 +78,7 @@ TEST_F(Info, Lines) {
     EXPECT_EQ(Trace_Line(x::CDOACTION(), OUTMESSKNL, "").substr(0, 7), "OutMsg\t");
     EXPECT_EQ(Trace_Text("NRINPROCSRV.A", INMESSDISP, "x"), "InMsgL+\tNRINPROCSRV.Ax");
 
-    // What is as short as a mark stands alone.
+    // A description that is as short as a mark is written without additions.
     EXPECT_EQ(Trace_Line(WD(), OUTMESSKNL, ">"), "M.WD");
     EXPECT_EQ(Trace_Line(CKV_ARR_MSG(), INMESSKNL, ">"), "");
 

@@ -75,7 +75,7 @@ TEST_F(MQrlRpc, WhatReadersRefuse) {
     negative.position = 0;
     EXPECT_THROW(get(negative, counters), errors::RANGE_ERROR);
 
-    // Of the parameters any number below 1 means none.
+    // A negative number of parameters means that there are none.
     ByteStream call;
     messages::output(call, CDOREMOTEPROC());
     std::fill_n(call.bytes.begin(), 4, std::uint8_t{0xFF});

@@ -17,7 +17,7 @@ struct MX : testing::Test {
     }
 };
 
-// A message whose values before the header are not zero.
+// Makes a message in which the values before the header are not zero.
 template <class T>
 T with_extra() {
     T message;
@@ -49,8 +49,8 @@ TEST_F(MX, FilledForms) {
 
 TEST_F(MX, DefaultForms) { messages_test::expect_default_forms("M.X", {51, 2998, 1583}); }
 
-// The counts stand before the header as objects, variables, parameters, items; the lists follow as items, objects, variables,
-// parameters.
+// The order of the counts before the header is objects, variables, parameters, items. The order of the lists is items, objects,
+// variables, parameters.
 TEST_F(MX, StartEventByName) {
     Frame frame;
     frame.i32(-1).i32(0).i32(1).i32(2).i32(7).header().bounded(80, "a").bounded(80, "b");
@@ -77,7 +77,7 @@ TEST_F(MX, ActionByNameAndItsTraceText) {
     using global::TUNIVALKIND;
     Frame frame;
     frame.i32(2).i32(0).header().u32(7).u32(0).add(std::uint16_t{14}).u8(0);
-    frame.u8(2).u8(1).zeros(34).i32(1).zeros(36); // the integer 1, which is valid, and no value
+    frame.u8(2).u8(1).zeros(34).i32(1).zeros(36); // the valid integer 1, and an empty value
     frame.u8(3).i32(4).u8(5).i32(6).u8(0);
     CDOACTION action;
     messages::input(frame, action);

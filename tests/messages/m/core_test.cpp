@@ -1,4 +1,4 @@
-// The package's own messages; its roots have a test of their own.
+// The messages of the package M. Its root classes are tested in roots_test.cpp.
 #include "messages/m/classes.h"
 #include "messages/m/commands.h"
 #include "messages/m/connection.h"

@@ -15,7 +15,7 @@ struct MJ : testing::Test {
     }
 };
 
-// A message whose words before the header are not zero.
+// Makes a message in which the words before the header are not zero.
 template <class T>
 T with_word() {
     T message;
@@ -51,7 +51,7 @@ TEST_F(MJ, Utf32TextsTravelAsTheirCharacters) {
     EXPECT_TRUE(message.text2.empty());
     EXPECT_EQ(message.byteCode, (messages::SizedBytes{'x', 'y', 'z'}));
 
-    // Texts of length 0 and -1 are both empty and still differ.
+    // Texts with the lengths 0 and -1 are both empty, but they are not equal.
     CJAVASOURCE left, right;
     right.text1.announce(-1);
     EXPECT_NE(left, right);

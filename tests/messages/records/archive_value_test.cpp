@@ -38,7 +38,7 @@ TEST(Archivtyp, BlockForm) {
     EXPECT_EQ(words, (std::vector<std::uint8_t>{0x11, 0x30, 0x10, 0x00, 0x02, 0x00, 0xFE, 0xFF}));
     EXPECT_EQ(std::vector<std::uint8_t>(stream.bytes.begin() + 24, stream.bytes.end()), std::vector<std::uint8_t>(24));
 
-    stream.bytes[17] |= 0x08; // the reserved bit says nothing, and goes back to the peer
+    stream.bytes[17] |= 0x08; // the reserved bit has no meaning, but must be written back
     messages::List<TARCHVALUE> read;
     read.announce(2);
     StreamRead(stream, read);

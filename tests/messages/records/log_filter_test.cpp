@@ -109,7 +109,7 @@ TEST(Filterproc, Switches) {
     filter.severities[4] = false;
     EXPECT_FALSE(passes(filter, error));
 
-    // A peer's entry may have any code.
+    // An entry from a peer may contain unknown codes.
     sqlrec32::TLOGREC odd = entry();
     odd.severity = static_cast<sqlrec32::TLOGSEVERITY>(5);
     EXPECT_FALSE(passes({}, odd));

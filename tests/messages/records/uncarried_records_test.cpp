@@ -11,7 +11,8 @@ using namespace mess32;
 
 namespace {
 
-// The size of the default form, and its last byte that is not zero, counted from the end; 0 without one.
+// The size of the default form, and the position of its last byte that is not zero, counted from the end. The position is 0
+// when all bytes are zero.
 template <class Record>
 std::pair<int, int> form() {
     const auto bytes = bytes_of(Record());

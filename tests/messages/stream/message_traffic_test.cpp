@@ -1,4 +1,4 @@
-// Message streams over real connections, as busy as they get.
+// Message streams over real connections, with as much traffic as possible.
 #include <gtest/gtest.h>
 #include <malloc.h>
 #include <unistd.h>
@@ -27,7 +27,7 @@ namespace {
 using stand_in::Way;
 
 constexpr std::uint32_t senders = 8;
-constexpr std::uint32_t last_sender = senders + 1; // of the one message behind all others
+constexpr std::uint32_t last_sender = senders + 1; // sends the one message after all others
 constexpr std::uint32_t messages_each = 200;
 constexpr std::size_t large_size = 2'000'000;
 
@@ -37,7 +37,7 @@ struct Use {
     std::uint32_t descriptors = platform::descriptor_count(getpid());
 };
 
-// Two of the senders have a large one among their messages.
+// Makes the message with this number from this sender. Two of the senders send one large message among their small ones.
 m::CPACKEDMESS message_of(std::uint32_t sender, std::uint32_t number) {
     static const std::vector<std::uint8_t> pattern = [] {
         std::vector<std::uint8_t> bytes(large_size + messages_each + last_sender);
@@ -84,7 +84,7 @@ void exchange(Way way, bool tls, bool packed) {
         for (std::uint32_t sender = 0; sender < senders; ++sender) {
             threads.emplace_back(send_all, std::ref(*client->stream), sender);
         }
-        kernel->stream->Send(m::CMESSAGE{}); // the other direction works meanwhile
+        kernel->stream->Send(m::CMESSAGE{}); // uses the other direction at the same time
     }
     client->stream->Send(message_of(last_sender, 0));
     client->stream->Send_End();
@@ -101,7 +101,7 @@ void exchange(Way way, bool tls, bool packed) {
     }
 }
 
-// The way, and whether it carries TLS.
+// The parameters are the transport, and whether it uses TLS.
 struct MessageTraffic : testing::TestWithParam<std::tuple<Way, bool>> {
     const TestSettings settings;
     const WrittenLines written;
@@ -112,11 +112,11 @@ struct MessageTraffic : testing::TestWithParam<std::tuple<Way, bool>> {
 TEST_P(MessageTraffic, ArrivesWholeAndLeavesNothingBehind) {
     const auto [way, tls] = GetParam();
     if (!messages::find_class("M.CMESSAGE")) m::register_classes();
-    exchange(way, tls, false); // makes the threads
+    exchange(way, tls, false); // starts the threads of the pools
     for (const bool packed : {false, true}) {
         const Use before;
         exchange(way, tls, packed);
-        // The streams close their transports a little after they have let go of themselves.
+        // The streams close their transports shortly after the test has released them.
         const auto all_is_back = [&] {
             return Use().descriptors <= before.descriptors && Use().bytes < before.bytes + 100'000;
         };
@@ -127,7 +127,8 @@ TEST_P(MessageTraffic, ArrivesWholeAndLeavesNothingBehind) {
     }
 }
 
-// Each writer waits for the other side's reader, which shares its filter with a writer that waits.
+// Each writer waits for the reader on the other side. That reader uses the same filter as another writer that waits, so a lock
+// in the filter could block everything.
 TEST_P(MessageTraffic, BothSidesSendMuchAtOnce) {
     const auto [way, tls] = GetParam();
     const stand_in::ConnectedPair pair(way, tls);

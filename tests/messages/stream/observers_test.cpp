@@ -1,4 +1,4 @@
-// Remote consoles on the hub of the test's own process.
+// Remote consoles that are connected to the console hub of the test's own process.
 #include "messages/stream/observers.h"
 
 #include <gtest/gtest.h>
@@ -30,7 +30,7 @@ struct Observers : testing::Test {
         cono::Init({.screen = false, .files = false});
         address.port = listener.Start_Listener(0).value();
     }
-    // The hub must not be replaced under the jobs of a stream.
+    // Waits until the jobs of all streams have ended, because they use the hub, which the next test replaces.
     ~Observers() override {
         EXPECT_TRUE(eventually([&] { return rti::executive::List_Registered() == objects; }));
     }
@@ -41,7 +41,7 @@ struct Observers : testing::Test {
     const rti::executive::TRTIPDESCR_ARR objects = (taskpool_pools::Create_Pools(), rti::executive::List_Registered());
 };
 
-// A transport that says how much it holds.
+// A transport that reports as many bytes in the network as the test has set.
 struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
     explicit Holding(CT3OUTPUTSTREAM& below) : next(below) {}
     void Write(std::span<const std::uint8_t> data) override { next.Write(data); }
@@ -59,7 +59,7 @@ memory_pipe::Chain start_console(memory_pipe::Chain process, memory_pipe::Chain 
     return peer;
 }
 
-// Reads until this text has come: false when the connection ends before.
+// Reads until this text has come. Returns false when the connection ends before.
 bool gets(const memory_pipe::Chain& peer, std::string_view text) {
     for (std::string all; all.find(text) == std::string::npos;) {
         const auto block = peer->Top().input.Read();
@@ -86,7 +86,7 @@ TEST_F(Observers, GetWhatTheHubStillHoldsOnceAndThenEachPiece) {
     EXPECT_EQ(piece, (cono::Line_Record{5, piece.time, "Kotolňa", Line_Kind::D, 0xFFFF00, false}));
     EXPECT_NEAR(piece.time, nrcalendar::Clock(), 300);
 
-    // Each ends its own direction, and then gets what has been queued for it.
+    // Each console closes its sending direction, and then still gets the lines that are queued for it.
     for (RemoteConsole* const each : {&console, &mute}) {
         each->chain().Top().output.Close();
         EXPECT_EQ(each->next(), std::nullopt);
@@ -94,7 +94,7 @@ TEST_F(Observers, GetWhatTheHubStillHoldsOnceAndThenEachPiece) {
 }
 
 TEST_F(Observers, MissNoLineWhenTheyComeAndGoWhileEightThreadsWrite) {
-    constexpr int ahead = 5000; // of the consoles, so that none is overrun on a busy computer
+    constexpr int ahead = 5000; // how far the writers may be ahead of the consoles, so that none is cut off on a busy computer
     std::atomic<int> credit = 0;
     std::vector<std::jthread> writers;
     for (int i = 0; i < 8; ++i) {
@@ -117,7 +117,7 @@ TEST_F(Observers, MissNoLineWhenTheyComeAndGoWhileEightThreadsWrite) {
         ASSERT_TRUE(passing.next());
         const std::string mark = "mark " + std::to_string(round);
         cono::Put_Line(mark, Line_Kind::I);
-        passing.read_until(mark); // raises at a gap or a repeat
+        passing.read_until(mark); // throws when a line is missing or repeated
         staying.read_until(mark);
     }
 }

@@ -31,7 +31,7 @@ struct QueuedMessageStream : testing::Test {
         taskpool_pools::Create_Pools();
     }
     memory_pipe::Connection connection = memory_pipe::connection();
-    Chain& peer = connection.second; // without a message stream
+    Chain& peer = connection.second; // the other end, which has no message stream
     const WrittenLines written;
 
     Bytes read_all() const {
@@ -65,7 +65,7 @@ TEST_F(QueuedMessageStream, Frames) {
     messages::write_with_class(once, value);
     side.stream->Forward(once.Data(), 7, 9);
     side.stream->Send_End();
-    side.stream->Send(m::CMESSAGE{}); // never leaves
+    side.stream->Send(m::CMESSAGE{}); // is never sent
     side.start();
 
     Bytes expected = bytes_of(Word{4}, Word{1}, Word{10}, message_name, mess32::THEADER{}, Word{5}, Word{7}, Word{9});
@@ -74,7 +74,7 @@ TEST_F(QueuedMessageStream, Frames) {
     const Bytes wire = read_all();
     EXPECT_EQ(wire, expected);
 
-    // The same bytes back.
+    // Sends the same bytes back.
     peer->Top().output.Write(wire);
     peer->Top().output.Close();
     EXPECT_EQ(side.end(), "Connection closed.");
@@ -94,7 +94,7 @@ TEST_F(QueuedMessageStream, FramesThatCannotBeReadEndTheConnection) {
     const std::array<std::uint8_t, 4> unknown_name = {'M', '.', 'X', 0xFC};
     struct Case {
         Bytes frame;
-        std::string raw; // the end of what is shown of it
+        std::string raw; // how the logged text of the frame ends
         Protocol protocol = kernel_client;
     };
     const std::vector<Case> cases = {
@@ -118,7 +118,7 @@ TEST_F(QueuedMessageStream, FramesThatCannotBeReadEndTheConnection) {
             << lines[0];
         EXPECT_TRUE(lines[1].starts_with("E CMessage'Class'Input EXCEPTION. Raw data: ")) << lines[1];
         EXPECT_TRUE(lines[1].ends_with(unreadable.raw)) << lines[1];
-        // The send job ends, too, although nobody has asked it to.
+        // The send job ends, too, without a call of the test.
         EXPECT_TRUE(there->Top().input.Read().Data.empty());
     }
 }
@@ -140,7 +140,7 @@ TEST_F(QueuedMessageStream, LastHolderClosesTheConnection) {
     peer->Top().output.Close();
     EXPECT_EQ(side->end(), "Connection closed.");
     side.reset();
-    while (!stream.expired()) std::this_thread::yield(); // the jobs let go in their own time
+    while (!stream.expired()) std::this_thread::yield(); // the jobs release the stream when they end
     while (!entry().name.empty()) std::this_thread::yield();
 
     auto [here, there] = memory_pipe::connection();
@@ -162,7 +162,7 @@ TEST_F(QueuedMessageStream, FailureToSendEndsTheConnectionOnly) {
     EXPECT_EQ(written.take(), Lines{"E Sending to <peer> has failed. Message = no more"});
 }
 
-// A transport that keeps what it has sent until the test lets go of it.
+// A transport that reports all written bytes as unsent until the test reduces the number.
 struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
     static constexpr std::size_t acknowledged_late = 7 << 20;
     std::atomic<std::size_t> held = 0;
@@ -186,7 +186,7 @@ TEST_F(QueuedMessageStream, ASenderWaitsForRoom) {
     EXPECT_EQ(side.stream->Wait_For_Room(2 * frame, 1ms), Room::full);
 
     auto waiting = wait();
-    side.start(); // the bytes go from the queue to the transport, which makes no room
+    side.start(); // moves the bytes from the queue to the transport, which frees no room
     while (held < 2 * frame) std::this_thread::yield();
     EXPECT_EQ(waiting.wait_for(20ms), std::future_status::timeout);
     held -= 1;

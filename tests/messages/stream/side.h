@@ -12,7 +12,7 @@
 
 namespace dcsp_stream_queuedmsg {
 
-// What it has got may be looked at after its end.
+// Receives messages. The test may read `messages` after `end` has returned.
 struct Side final : Receiver {
     std::vector<std::unique_ptr<m::CMESSAGE>> messages;
     std::shared_ptr<std::promise<std::string>> ended = std::make_shared<std::promise<std::string>>();
@@ -25,14 +25,14 @@ struct Side final : Receiver {
         stream->Start_Tasks(workertask::Get_Task(taskpool_pools::Small_Stack()),
                             workertask::Get_Task(taskpool_pools::Big_Stack()));
     }
-    // The reason, or "none".
+    // Waits until the connection has ended, and returns the reason, or "none".
     std::string end() { return ended->get_future().get(); }
 
     void Message_Received(CDCSP_STREAM_QUEUEDMSG&, std::unique_ptr<m::CMESSAGE> message) override {
         messages.push_back(std::move(message));
     }
     void Disconnected(CDCSP_STREAM_QUEUEDMSG&, std::unique_ptr<t3inputstream::CT3INPUTSTREAMEXCEPTION> reason) override {
-        const auto kept = ended; // this side may be gone before the call returns
+        const auto kept = ended; // this object may be destroyed before the call returns
         kept->set_value(reason ? reason->Message() : "none");
     }
 };

@@ -71,8 +71,7 @@ TEST(Exec, CapturesTenMegabytesFromEachOutput) {
     for (const std::string_view captured : {std::string_view(result.output), std::string_view(result.errors)}) {
         ASSERT_EQ(captured.size(), 11'000'000u);
         EXPECT_TRUE(captured.starts_with(line));
-        EXPECT_TRUE(captured.substr(line.size()) ==
-                    captured.substr(0, captured.size() - line.size())); // only copies of the line
+        EXPECT_TRUE(captured.substr(line.size()) == captured.substr(0, captured.size() - line.size())); // repeats the line
     }
 }
 

@@ -1,4 +1,4 @@
-// From the listening socket to the receivers of raw streams.
+// New connections, from the listening socket to the receivers of raw streams.
 #include "streams/connection/listener.h"
 
 #include <gtest/gtest.h>
@@ -34,7 +34,7 @@ namespace {
 constexpr TSERVICEID id(std::uint8_t first) { return {first, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 0xFF}; }
 constexpr TSERVICEID greeted = id(0xA0), failing = id(0xA1), raw = id(0xA2), unknown = id(0xA3);
 
-// Each tells the peer its letter.
+// A receiver that sends its own letter to the peer, so that the test sees which one was called.
 struct Greeter final : dcsd_sockaccept::CDCSD_SOCKACCEPT, dcsd_rawstream_imp::CDCSR_RAWSTREAM {
     explicit Greeter(std::uint8_t own) : letter(own) {}
     void DispatchSockAccept(const TSOCKET& socket) override {
@@ -61,7 +61,7 @@ struct Services {
 };
 
 dcsd_sockaccept::CDCSD_SOCKACCEPT& services() {
-    static auto& all = *new Services; // jobs may still be on their way out when a test ends
+    static auto& all = *new Services; // never destroyed, as jobs may still run when a test ends
     return all.sockets;
 }
 
@@ -71,7 +71,7 @@ TSOCKET call(std::int32_t port) {
     return socket;
 }
 
-// All that the other side says before it closes the connection.
+// Sends the service ids and further bytes, and returns everything that the other side sends before it closes the connection.
 std::string answer_to(const TSOCKET& socket, const std::vector<TSERVICEID>& services, std::size_t further_bytes = 0) {
     for (const TSERVICEID& service : services) dico_commsock::Send_All(socket, service);
     dico_commsock::Send_All(socket, std::span(unknown).first(further_bytes));
@@ -184,7 +184,7 @@ TEST_F(Listener, EndsTheProcessWhenItsPortIsLost) {
 TEST_F(Listener, OutlastsALackOfDescriptors) {
     TLISTENER listener(services(), 1ms);
     const std::int32_t port = listener.Start_Listener(0).value();
-    EXPECT_EQ(answer_to(call(port), {greeted}), "b"); // the sanitizers need descriptors when they first meet a class
+    EXPECT_EQ(answer_to(call(port), {greeted}), "b"); // the sanitizers open files at the first use of a class
     TSOCKET first, second;
     ASSERT_TRUE(commsocket::OpenSocketCon(first) && commsocket::OpenSocketCon(second));
 
@@ -192,7 +192,7 @@ TEST_F(Listener, OutlastsALackOfDescriptors) {
     ::getrlimit(RLIMIT_NOFILE, &usual);
     const rlimit none{0, usual.rlim_max};
     ::setrlimit(RLIMIT_NOFILE, &none);
-    for (TSOCKET* const socket : {&first, &second}) { // an accept that waits already has a descriptor: for the first one
+    for (TSOCKET* const socket : {&first, &second}) { // the first uses the descriptor that the waiting accept has
         socket->Handle.connect({commsocket::Resolve_Address("127.0.0.1"), static_cast<std::uint16_t>(port)});
     }
     const Texts written = wait_for_lines(40);

@@ -20,7 +20,7 @@ using tls_params::TTLSPARAMS;
 
 namespace {
 
-// A dispatcher with one service that tells what it has got.
+// A dispatcher with one service, which keeps the stream that it gets for the test.
 struct Accepting final : dcsd_stream::CDCSD_STREAM {
     dcsd_stream_imp::CDCSD_STREAM_IMP dispatcher;
     Chain accepted;
@@ -36,7 +36,7 @@ struct Accepting final : dcsd_stream::CDCSD_STREAM {
 
 Bytes bytes_of(std::string_view text) { return {text.begin(), text.end()}; }
 
-// Everything that the peer still sends, up to the end of the connection.
+// Reads everything that the peer still sends, up to the end of the connection.
 Bytes rest_of(const Chain& chain) {
     Bytes all;
     for (auto block = chain->Top().input.Read(); !block.Data.empty(); block = chain->Top().input.Read()) {
@@ -63,7 +63,7 @@ TEST(StreamHeader, BothSidesPutTheSameFiltersOn) {
     }
 }
 
-// What a peer of this system sends, byte by byte; the second part is scrambled with the key 0x5A.
+// Checks the exact bytes that this side sends. The second part is scrambled, with the starting key 0x5A.
 TEST(StreamHeader, Bytes) {
     const TestSettings settings;
     auto [here, there] = memory_pipe::connection();
@@ -111,7 +111,7 @@ TEST(StreamHeader, AcceptingSideRefuses) {
     EXPECT_EQ(answer_to("me", {0, 0}), only_description) << "it goes in the middle";
     EXPECT_EQ(written.take(), Lines{});
 
-    // With the library but without its settings, and the other way round.
+    // First with the TLS library but without TLS settings, then with the settings but without the library.
     t3iostream_tls::Library_Startup();
     for (int round = 0; round < 2; ++round) {
         EXPECT_EQ(answer_to("me", {0, 1, 0}), (Bytes{0, 0}));
@@ -141,7 +141,7 @@ TEST(StreamHeader, ConnectingSideNeverDoesWithoutTheTlsThatItWants) {
     TTLSPARAMS tls;
     tls.Level = tls_params::TTLSLEVEL::TLSL_TLSPEERAUTH;
     EXPECT_EQ(error_for({0, 0}, tls), "E Connect error. TLS is not enabled on the server.");
-    t3iostream_tls::TLS_Available = false; // as without the library
+    t3iostream_tls::TLS_Available = false; // as if the library was missing
     EXPECT_EQ(error_for({0, 1}, tls), "E Connect error. Message = TLS is not available.");
     registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Client\\TLS_RequiredLevel", "TLSPeerAuth");
     EXPECT_EQ(error_for({0}, TTLSPARAMS{}), "E Connect error. The required TLS level is not reached.");

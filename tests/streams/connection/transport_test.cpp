@@ -19,7 +19,8 @@ using Lines = std::vector<std::string>;
 
 namespace {
 
-// Takes one connection as a kernel does and answers with its version; without one it closes the connection.
+// Accepts one connection as a kernel does, and answers with its protocol version. If the version is 0, closes the connection
+// instead.
 struct Kernel final : dcsd_stream::CDCSD_STREAM {
     Loopback loopback;
     std::uint32_t version;
@@ -38,7 +39,7 @@ struct Kernel final : dcsd_stream::CDCSD_STREAM {
         client_version = t3datainputstream::TDATAINPUTSTREAM(chain->Top().input).Read_U32();
         if (version == 0) return;
         t3dataoutputstream_le::Write_U32(chain->Top().output, version);
-        t3dataoutputstream_le::Write_U32(chain->Top().output, 17); // a first frame, right behind the version
+        t3dataoutputstream_le::Write_U32(chain->Top().output, 17); // the beginning of a first frame, directly after the version
         chain->Top().output.Flush();
         connection = std::move(chain);
     }

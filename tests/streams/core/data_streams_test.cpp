@@ -16,7 +16,7 @@ struct Line {
     memory_pipe::Input input{pipe};
     memory_pipe::Output output{pipe};
 
-    // Each vector arrives as one block, then the stream ends.
+    // Each vector arrives as one block. After the last one, the stream ends.
     explicit Line(const std::vector<Bytes>& blocks) {
         for (const Bytes& block : blocks) pipe->write(block);
         pipe->end();

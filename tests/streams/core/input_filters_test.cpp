@@ -26,7 +26,7 @@ TEST(InputFilters, GiveBackWhatTheirPartnersWrite) {
     for (const std::size_t size : {3U, 499U, 70'000U, 200'000U}) send(size);
     here->Top().output.Close();
 
-    // The same stream, cut into other blocks: the first ends behind the first scrambled byte.
+    // The same stream, divided into other blocks. The first block ends after the first scrambled byte.
     Bytes wire;
     for (auto block = there->Top().input.Read(); !block.Data.empty(); block = there->Top().input.Read()) {
         wire.insert(wire.end(), block.Data.begin(), block.Data.end());

@@ -10,7 +10,7 @@
 TEST(MemoryInputStream, RecordsOfAllThreadsArriveWholeAndInTheirOrder) {
     constexpr std::uint32_t writers = 4;
     constexpr std::uint32_t records = 300;
-    constexpr std::size_t words = 4001; // some records cross the boundary of a chunk
+    constexpr std::size_t words = 4001; // so that some records cross the boundary of a chunk
     const auto stream = std::make_unique<t3inputstream_mem::CT3INPUTSTREAM_MEM>();
     std::vector<std::jthread> threads;
     for (std::uint32_t writer = 0; writer < writers; ++writer) {

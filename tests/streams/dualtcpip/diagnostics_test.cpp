@@ -9,7 +9,7 @@
 namespace t3iostream_dualtcpip {
 namespace {
 
-// As long as it lives.
+// Switches on a debug category while the object exists.
 struct SwitchedOn {
     explicit SwitchedOn(std::string_view category) {
         Unit_Start();
@@ -49,7 +49,7 @@ TEST_F(DualStream, Traces) {
     EXPECT_TRUE(comes(" channel =CHANNEL_B connected OK to 127.0.0.1: " + std::to_string(b.port())));
     EXPECT_TRUE(comes("*** ATTACHED ***   channel =CHANNEL_A"));
 
-    EXPECT_TRUE(eventually([&] { // until it writes on the preferred one
+    EXPECT_TRUE(eventually([&] { // until the stream writes on the preferred channel
         const std::size_t before = a.bytes_passed();
         write(client, "x");
         return read(server) == "x" && a.bytes_passed() > before;
@@ -78,7 +78,7 @@ TEST_F(DualStream, FaultsOnPurposeLoseNothing) {
         }
         write(client, std::to_string(++number));
         const std::string arrived = read(server);
-        if (arrived == "end") { // both sides make faults, so both channels may go
+        if (arrived == "end") { // both sides simulate faults, so both channels may be lost
             client.reset();
         } else {
             EXPECT_EQ(arrived, std::to_string(number));

@@ -1,4 +1,4 @@
-// Both sides of the dual stream, over networks that freeze and break.
+// Both sides of the dual stream, over two simulated networks that freeze and break.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -28,7 +28,7 @@ struct TwoNetworks {
 
     bool both_are_up() const { return channels_become(client, true, true) && channels_become(server, true, true); }
 
-    // Whether a payload in each direction goes this way.
+    // Sends a payload in each direction, and returns whether both went through this relay.
     bool carries(const Relay& relay) const {
         const std::string text(30'000, 'x');
         const std::size_t before = relay.bytes_passed();
@@ -40,7 +40,7 @@ struct TwoNetworks {
     }
 };
 
-// No watchdog runs as long as it lives.
+// Stops all watchdogs while the object exists.
 class WatchdogsHeld {
 public:
     WatchdogsHeld() {
@@ -64,14 +64,14 @@ private:
     std::promise<void> release_;
 };
 
-// Small ones, and now and then one as large as they get.
+// The payload with this number. Most payloads are small, and every sixteenth has the maximum size.
 std::string numbered(std::uint32_t number) {
     std::string text = std::to_string(number) + ";";
     text.resize(number % 16 == 0 ? largest_payload : text.size() + number * 37 % 2'000, static_cast<char>(number));
     return text;
 }
 
-// Numbered payloads in one direction, from its making until `finish`.
+// Sends numbered payloads in one direction, from the construction until `finish`.
 class Traffic {
 public:
     Traffic(const Chain& from, const Chain& to)
@@ -89,7 +89,7 @@ public:
               write(from, "done");
           }) {}
 
-    // What is written from now on arrives.
+    // Whether payloads that are written from now on arrive.
     bool flows() const {
         const std::uint32_t written = written_;
         return eventually([&] { return arrived_ > written; });
@@ -117,7 +117,7 @@ TEST_F(DualStream, TrafficLeavesASilentNetworkAndReturnsToThePreferredOne) {
     EXPECT_TRUE(networks.carries(networks.a));
     EXPECT_EQ(input_of(networks.client).Channels_Up(), (PerChannel<bool>{true, true})) << "silent, but not lost";
     networks.b.restore();
-    for (int i = 0; i < 3; ++i) { // the first may be what was frozen
+    for (int i = 0; i < 3; ++i) { // the first payload may be an old one that was frozen
         EXPECT_TRUE(eventually([&] { return networks.carries(networks.b); }));
     }
 
@@ -146,7 +146,7 @@ TEST_F(DualStream, ClosingEndsAHandshakeThatWaits) {
     Times times = patient;
     times.retry = 1ms;
     auto started = std::async([&] { return connect(site.port(), silent.port(), CHANNEL_A, times); });
-    // The second channel may be the first to try registering.
+    // The second channel may be the first one that tries to register.
     std::optional<Wire> b;
     while (b.emplace(silent.accept()).receive(19).back() != '\1') b.reset();
     started.get().reset();
@@ -187,7 +187,7 @@ TEST_F(DualStream, ClosingWithOnePathFrozenLeavesNothingBehind) {
         {
             const WatchdogsHeld until_it_has_closed;
             (frozen == CHANNEL_A ? networks.a : networks.b).freeze();
-            for (int i = 0; i < 500; ++i) write(networks.client, text); // more than sockets hold
+            for (int i = 0; i < 500; ++i) write(networks.client, text); // more than the sockets can hold
             networks.client.reset();
         }
 
@@ -215,7 +215,8 @@ TEST_F(DualStream, NumberedDataSurviveRandomFaultsOfOnePathAtATime) {
         for (int round = 0; round < 25 && !HasFailure(); ++round) {
             const TCHANNELID channel = both_channels.at(random() % 2);
             Relay& relay = channel == CHANNEL_A ? networks.a : networks.b;
-            // A cut; a short freeze and a cut; a freeze until the other path has taken over, and a cut; that freeze alone.
+            // The faults are: 0, a cut; 1, a short freeze and then a cut; 2, a freeze until the other path has taken over, and
+            // then a cut; 3, only such a freeze.
             const auto fault = random() % 4;
             if (fault != 0) {
                 relay.freeze();

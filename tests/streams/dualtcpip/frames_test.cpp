@@ -28,9 +28,9 @@ TEST(DualFrames, FourForms) {
             EXPECT_EQ(first_frame(std::span(bytes).first(size)).kind, Kind::incomplete) << size;
         }
         Bytes arrived = bytes;
-        arrived[0] |= 0xFC; // bits without a meaning
+        arrived[0] |= 0xFC; // unused bits
         arrived[1] = 0xFF;
-        arrived.push_back(3); // of the next frame
+        arrived.push_back(3); // belongs to the next frame
         const FirstFrame first = first_frame(arrived);
         EXPECT_EQ(first.kind, Kind::whole);
         EXPECT_EQ(first.size, bytes.size());

@@ -1,4 +1,4 @@
-// Each side of the dual stream against a peer whose bytes are written out by hand.
+// Tests each side of the dual stream with a peer whose bytes the test writes and reads itself.
 #include <gtest/gtest.h>
 
 #include <future>
@@ -12,7 +12,7 @@
 namespace t3iostream_dualtcpip {
 namespace {
 
-// Channel, preference, stage.
+// The bytes of a handshake: channel, preference, stage.
 const std::string register_a = "\0\1\0"s;
 const std::string attach_a = "\0\1\1"s;
 const std::string attach_b = "\1\1\1"s;
@@ -27,7 +27,8 @@ std::string payload(std::uint32_t sequence, const std::string& bytes) {
 }
 std::string acknowledgement(std::uint32_t sequence) { return "\1\0"s + u32(sequence); }
 
-// A stream whose numbers begin where the test says, with the far ends of both channels. It writes on A.
+// A stream whose payload numbers begin with a value that the test chooses, and the other ends of its two channels. The stream
+// writes on channel A.
 struct Attached {
     std::shared_ptr<TSTREAM> stream;
     Chain chain;
@@ -59,7 +60,7 @@ TEST_F(DualStream, ConnectingSideHandshake) {
     times.retry = 1ms;
     auto started = std::async([&] { return connect(network_a.port(), network_b.port(), CHANNEL_B, times); });
 
-    // Both introduce themselves, one registers, and the other one waits for the key.
+    // Both channels send their service id. One of them registers, and the other one waits for the key.
     const commsocket::TSOCKET sockets[] = {network_a.accept(), network_b.accept()};
     const Wire wires[] = {Wire(sockets[0]), Wire(sockets[1])};
     EXPECT_EQ(wires[0].receive(18), service + "\0\1"s);
@@ -79,7 +80,7 @@ TEST_F(DualStream, ConnectingSideHandshake) {
     attached.send("\1"s + payload(6, "on the other channel"));
     EXPECT_EQ(read(chain), "on the other channel");
 
-    attached.send("\2\0\0\0\0\0"s); // no payload is empty: the channel is given up, and comes again
+    attached.send("\2\0\0\0\0\0"s); // an empty payload is not allowed: the channel is closed and connected again
     const Wire refused((first == 0 ? network_b : network_a).accept());
     EXPECT_EQ(refused.receive(27), service + (first == 0 ? "\1\0\1"s : "\0\1\1"s) + key);
     refused.send("\0"s);
@@ -94,7 +95,7 @@ TEST_F(DualStream, AReaderWhoStandsStillHoldsThePeerBack) {
     times.shutdown = 2s;
     constexpr std::uint32_t count = 2'000;
     const auto numbered = [](std::uint32_t number) { return u32(number) + std::string(largest_payload - 4, 'x'); };
-    std::string sent, later; // made before the connection, which is given up when it is silent
+    std::string sent, later; // made before the connection, which would end during a long silence
     for (std::uint32_t i = 0; i < count; ++i) sent += payload(i, numbered(i));
     for (std::uint32_t i = count; i < 2 * count; ++i) later += payload(i, numbered(i));
 
@@ -105,7 +106,8 @@ TEST_F(DualStream, AReaderWhoStandsStillHoldsThePeerBack) {
     const std::string_view rest = a.send_while_it_reads(sent);
     EXPECT_GT(rest.size(), sent.size() / 2) << "more than the network holds";
 
-    // Silence ends the other channel. The first one has been as silent, but that is the reader's doing.
+    // The other channel is closed because it is silent. The first one has been silent for as long, but only because the test
+    // has not read from the stream.
     const Wire b(site, attach_b + key);
     EXPECT_EQ(b.receive(), "\1");
     EXPECT_EQ(b.receive(), "end");
@@ -116,7 +118,7 @@ TEST_F(DualStream, AReaderWhoStandsStillHoldsThePeerBack) {
     sending.get();
 
     EXPECT_FALSE(a.send_while_it_reads(later).empty());
-    chain.reset(); // the jobs end, although nobody has read
+    chain.reset(); // the jobs must end, although the data were not read
 }
 
 TEST_F(DualStream, APeerThatSendsOnWithoutAReaderIsCutOff) {
@@ -209,7 +211,7 @@ TEST_F(DualStream, PayloadsWrapAndAreSentAgainUntilAcknowledged) {
     auto& output = peer.chain->Top().output;
     std::string data(70'000, ' ');
     for (std::size_t i = 0; i < data.size(); ++i) data[i] = static_cast<char>(i % 251);
-    output.Flush(); // of nothing
+    output.Flush(); // flushes without any data
     write(peer.chain, data);
     EXPECT_EQ(peer.a().receive(32'778), payload(0xFFFFFFFE, data.substr(0, 32'768)));
     EXPECT_EQ(peer.a().receive(32'778), payload(0xFFFFFFFF, data.substr(32'768, 32'768)));
@@ -264,7 +266,7 @@ TEST_F(DualStream, LengthOfFourGigabytesEndsItsChannelAlone) {
 
 TEST_F(DualStream, WriterNeverWaitsAndSaysWhatItHolds) {
     const Attached peer(0, patient);
-    // Small ones, which the writer sends itself until the socket takes only a part of one.
+    // Small payloads. The thread that writes them sends them itself, until the socket accepts only a part of one.
     const auto text = [](std::uint32_t number) { return std::string(7'001, static_cast<char>(number)); };
     constexpr std::uint32_t count = 3'000;
     for (std::uint32_t number = 0; number < count; ++number) write(peer.chain, text(number));
@@ -286,7 +288,7 @@ TEST_F(DualStream, WriterNeverWaitsAndSaysWhatItHolds) {
 
 TEST_F(DualStream, AbortGivesUpBothDirections) {
     const Attached peer(0, patient);
-    write(peer.chain, std::string(20'000'000, 'x')); // more than sockets hold
+    write(peer.chain, std::string(20'000'000, 'x')); // more than the sockets can hold
     auto reader = std::async(std::launch::async, [&] { return read(peer.chain); });
     EXPECT_EQ(reader.wait_for(20ms), std::future_status::timeout);
     peer.chain->Abort();

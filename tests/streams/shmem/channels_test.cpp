@@ -1,4 +1,4 @@
-// Connections over shared memory, between processes.
+// Connections between processes over shared memory.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -26,7 +26,7 @@ using Clock = std::chrono::steady_clock;
 constexpr std::size_t ring_size = 262'144;
 const std::string base = "Global%5CKRV_SHM_NRCLIENT_3F88DE68D4554AA398062D6D98809D81_3119";
 
-// Keeps what comes for the test.
+// Keeps the accepted streams for the test.
 class Accepted final : public dcsd_stream::CDCSD_STREAM {
 public:
     void Dispatch_Stream(Chain chain) override {
@@ -61,7 +61,7 @@ Rest rest_of(const Chain& chain) {
     return rest;
 }
 
-// Returns when the writer has filled the ring.
+// Starts to write more than the ring can hold, and returns when the ring is full.
 std::future<void> write_too_much(const Chain& chain) {
     auto writing = std::async(std::launch::async, [&] { chain->Top().output.Write(Bytes(3 * ring_size)); });
     while (chain->Top().output.Takes_At_Once(1)) std::this_thread::yield();
@@ -175,7 +175,7 @@ TEST_F(Channels, AKilledPeerEndsBothWaitsAndLeavesNothingForLong) {
 
     chain.reset();
     acceptor.reset();
-    PeerProcess("kernel 0").wait_until_ready(); // and is killed
+    PeerProcess("kernel 0").wait_until_ready(); // the destructor kills it
     settings.directory().file("objects/notes.txt", "");
     const auto start = Clock::now();
     EXPECT_FALSE(shmem_rendezvous::connect(3119));

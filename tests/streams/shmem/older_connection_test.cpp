@@ -63,7 +63,7 @@ TEST_F(OlderConnection, StreamsCutMessages) {
     for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<std::uint8_t>(i % 251);
 
     output->Flush();
-    output->Write(std::span(bytes).first(65'280)); // nobody reads yet
+    output->Write(std::span(bytes).first(65'280)); // there is no reader yet
     const std::jthread writer([&] {
         output->Flush();
         output->Write(std::span(bytes).subspan(65'280));

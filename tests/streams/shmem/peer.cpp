@@ -1,7 +1,8 @@
-// The other process of the tests of shared memory. Where it "stays", it says "ready" and waits to be killed.
+// The second process in the tests of shared memory. The commands that "stay" write "ready" and then wait until the test kills
+// the process.
 //
-//     echo PORT              connects, writes its process id, and sends back all that comes
-//     rounds PORT COUNT      connects so often, and each time writes the round's number, flushes and closes
+//     echo PORT              connects, writes its process id, and sends back everything that it receives
+//     rounds PORT COUNT      connects COUNT times; each time writes the number of the round, flushes and closes
 //     deaf PORT              connects, writes "last" without a flush, and stays
 //     older NAME             opens the older connection, and stays
 //     client|kernel MODE     registers with this service mode, and stays
@@ -25,7 +26,7 @@ using t3dataoutputstream_le::Write_I32;
 [[noreturn]] void stay() {
     std::puts("ready");
     std::fflush(stdout);
-    sleep(300); // should nobody be left to do it
+    sleep(300); // ends the process in the end, even if the test is gone
     _exit(1);
 }
 
@@ -52,7 +53,7 @@ int main(int count, char** texts) {
     } else if (command == "rounds") {
         for (int round = 0; round < std::stoi(words.at(2)); ++round) {
             const auto chain = connect(words.at(1));
-            chain->Top().input.Read(); // the kernel has opened all that it needs
+            chain->Top().input.Read(); // by now, the kernel has opened all objects that it needs
             Write_I32(chain->Top().output, round);
             chain->Top().output.Flush();
             chain->Top().output.Close();

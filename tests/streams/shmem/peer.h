@@ -1,4 +1,4 @@
-// Runs peer.cpp, with the named objects of the test.
+// Runs the program of peer.cpp, which uses the same directory for named objects as the test.
 #pragma once
 
 #include <chrono>

@@ -1,4 +1,4 @@
-// Both ends of a TCP connection inside the test's process.
+// A TCP connection with both ends in the test's process.
 #pragma once
 
 #include <gtest/gtest.h>

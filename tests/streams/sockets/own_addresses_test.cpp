@@ -6,7 +6,7 @@
 
 TEST(Commsockinfo, ConfiguredAddresses) {
     const std::string head(TestSettings::installation);
-    // The first case decides for the configured addresses.
+    // In the first case, the process uses the addresses from the settings.
     struct Case {
         std::string settings;
         std::size_t count;

@@ -1,5 +1,5 @@
-// Collects the reports of the socket layer: "7 recv error '...' - WSA_ECONNRESET [ 10054]", the identifier first, without the
-// task.
+// Collects the error reports of the socket layer, such as "7 recv error '...' - WSA_ECONNRESET [ 10054]". The first number is
+// the identifier; the name of the task is left out.
 #pragma once
 
 #include <mutex>
@@ -20,7 +20,7 @@ public:
     SocketReports(const SocketReports&) = delete;
     SocketReports& operator=(const SocketReports&) = delete;
 
-    // All since the last call.
+    // The reports since the last call.
     static std::vector<std::string> take() {
         const std::scoped_lock guard(lock());
         return std::exchange(texts(), {});

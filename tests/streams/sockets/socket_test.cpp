@@ -20,7 +20,7 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// A name that no name server needs to be asked for.
+// An invalid host name, for which the system does not ask a name server.
 const std::string impossible_host(64, 'x');
 
 std::span<const std::uint8_t> bytes_of(std::string_view text) {
@@ -33,7 +33,7 @@ TSOCKET udp_socket() {
     return socket;
 }
 
-// Runs a call that waits for ever, ends it by closing the socket, and tells whether it has worked.
+// Runs a call that would wait forever, ends it by closing the socket, and returns the result of the call.
 bool result_when_closed(const TSOCKET& socket, const std::function<bool()>& call) {
     std::atomic<std::uint32_t> number = 0;
     bool result = true;
@@ -112,7 +112,7 @@ TEST(Commsocket, Connection) {
     EXPECT_EQ(Receive(connection.accepted, buffer), (TTRANSFER{0, true, true}));
     EXPECT_EQ(SocketReports::take(), Lines{"7 recv - disconnect '" + Socket_Image(connection.accepted) + "' - "});
 
-    // The first send after the peer's end meets nobody, the next one knows.
+    // The first send after the peer has gone still succeeds. Only the next one fails.
     EXPECT_TRUE(Send(connection.accepted, bytes_of("lost")).Success);
     EXPECT_TRUE(Select_Socket(connection.accepted, TSELECTMODE::CHECKEXCEPTION, 10s).Ready);
     EXPECT_EQ(Send(connection.accepted, bytes_of("lost")), TTRANSFER{});
@@ -123,7 +123,7 @@ TEST(Commsocket, Connection) {
 TEST(Commsocket, RefusedConnection) {
     const SocketReports reports;
     TSOCKET unused;
-    ASSERT_TRUE(OpenSocketCon(unused) && BindSocketCon(unused, "127.0.0.1", 0, false)); // nobody listens on its port
+    ASSERT_TRUE(OpenSocketCon(unused) && BindSocketCon(unused, "127.0.0.1", 0, false)); // has a port, but does not listen
     TSOCKET socket{.Host = "localhost", .Port = Local_Port(unused.Handle), .ObjId = 3};
     ASSERT_TRUE(OpenSocketCon(socket));
     EXPECT_FALSE(Connect(socket));
@@ -243,7 +243,7 @@ TEST(Commsocket, MulticastMembership) {
     ASSERT_TRUE(Set_Socket_Option(
         member, ip, {.Name = TOPTIONNAME::ADD_MEMBERSHIP, .Multicast_Address = group, .Local_Interface = loopback}));
     ASSERT_TRUE(Set_Socket_Option(sender, ip, {.Name = TOPTIONNAME::MULTICAST_IF, .Outgoing_If = loopback}));
-    ASSERT_TRUE(Set_Socket_Option(sender, ip, {.Name = TOPTIONNAME::MULTICAST_TTL, .Time_To_Live = 0})); // it stays here
+    ASSERT_TRUE(Set_Socket_Option(sender, ip, {.Name = TOPTIONNAME::MULTICAST_TTL, .Time_To_Live = 0})); // stays on this host
     ASSERT_TRUE(Send_To_Host(sender, bytes_of("all"), group, Local_Port(member.Handle)));
     EXPECT_TRUE(Select_Socket(member, TSELECTMODE::CHECKREAD, 10s).Ready);
     EXPECT_TRUE(Set_Socket_Option(

@@ -44,7 +44,7 @@ TEST(DicoCommsock, WholeBuffers) {
     ASSERT_TRUE(Set_No_Delay(connection.connecting, true));
     ASSERT_TRUE(
         Set_Socket_Option(connection.accepted, TSOCKETLEVEL::SOCKET_LEVEL, {.Name = TOPTIONNAME::RECEIVTIMEOUT, .Timeout = 1}));
-    // It arrives in many pieces, and the first receives find nothing.
+    // The data arrive in many pieces, and the first calls to receive find none.
     std::vector<std::uint8_t> sent(3'000'000);
     std::iota(sent.begin(), sent.end(), std::uint8_t{0});
     std::vector<std::uint8_t> received(sent.size());

@@ -44,7 +44,7 @@ TEST(Ipc, PreferredNetwork) {
              Case{"", 2}, Case{"PreferredNetNr=1\n", 0}, Case{"PreferredNetNr=2\n", 1},
              Case{"PreferredNetNr=1\nIPMask=\"255.255.255.0\"\nPreferredNetAddr=\"10.1.2.3\"\n", 1},
              Case{"PreferredNetNr=2\nIPMask=\"255.255.255.0\"\nPreferredNetAddr=\"10.9.0.3\"\n", 0},
-             Case{"PreferredNetNr=1\nIPMask=\"255.0.0.0\"\nPreferredNetAddr=\"10.1.2.3\"\n", 0}, // both are on that network
+             Case{"PreferredNetNr=1\nIPMask=\"255.0.0.0\"\nPreferredNetAddr=\"10.1.2.3\"\n", 0}, // both are in this network
              Case{"PreferredNetNr=1\nPreferredNetAddr=\"10.1.2.3\"\n", 0},                       // no mask: both match
          }) {
         SCOPED_TRACE(c.settings);

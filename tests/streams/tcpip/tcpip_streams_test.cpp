@@ -17,7 +17,7 @@ using Lines = std::vector<std::string>;
 
 const std::vector<std::uint8_t> word{'w', 'o', 'r', 'd'};
 
-// The accepted end of a connection as streams, the other one as a bare socket.
+// A connection whose accepted end has streams. The other end is a plain socket.
 struct Streams : LocalConnection {
     Streams() : LocalConnection(7) {}
 
@@ -50,7 +50,7 @@ TEST(TcpipStreams, Reading) {
         const TDATABLOCK block = streams.input->Read();
         if (block.Data.empty()) break;
         EXPECT_LE(block.Data.size(), 64'000u);
-        // The second half comes again, without waiting for more.
+        // The next read returns the second half again, without waiting for more data.
         const std::size_t used = (block.Data.size() + 1) / 2;
         received.insert(received.end(), block.Data.begin(), block.Data.begin() + static_cast<std::ptrdiff_t>(used));
         streams.input->Give_Back(block.Data.subspan(used));
@@ -89,7 +89,7 @@ TEST(TcpipStreams, ResetConnection) {
     Streams streams;
     streams.output.Write(word);
     ASSERT_TRUE(Select_Socket(streams.connecting, TSELECTMODE::CHECKREAD, std::chrono::seconds(10)).Ready);
-    ASSERT_TRUE(CloseSocketCon(streams.connecting)); // without reading it: a reset
+    ASSERT_TRUE(CloseSocketCon(streams.connecting)); // closing without reading resets the connection
 
     const TDATABLOCK block = streams.input->Read();
     ASSERT_TRUE(block.Error);

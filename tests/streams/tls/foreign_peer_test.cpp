@@ -1,4 +1,5 @@
-// The stream's header and TLS against the library's own server and client. A relay speaks the header's first bytes for them.
+// Tests the stream header and TLS with the server and the client of the TLS library's own program. These do not know the first
+// bytes of the header, so a relay sends and checks these bytes for them.
 #include <gtest/gtest.h>
 
 #include <future>
@@ -37,7 +38,7 @@ std::string read(const Chain& chain, std::size_t count) {
     return text;
 }
 
-// Says its part of the header, expects the other one, and then passes everything on until both sides have ended.
+// Sends the bytes `says` and expects the bytes `expects`. Then forwards everything until both sides have ended.
 std::jthread relay(Chain ours, const commsocket::TSOCKET& socket, std::string says, std::string expects) {
     return std::jthread([=, ours = std::move(ours)] {
         const Chain theirs = tcpip_streams::make_chain(socket);
@@ -87,7 +88,7 @@ private:
     platform::ChildProcess process_;
 };
 
-// The peer's options: one that would take any version, and one that takes only the newest.
+// The parameter is the peer's options: one peer accepts any TLS version, and one only the newest.
 struct ForeignPeer : testing::TestWithParam<std::string> {
     ForeignPeer() { t3iostream_tls::Library_Startup(); }
     const TestSettings settings{credentials::server_settings() + credentials::trusted()};

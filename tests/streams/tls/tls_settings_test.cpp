@@ -85,14 +85,14 @@ TEST_F(Side, TheKernelsNameTakesNothingAway) {
     const std::string key = registrykey::Base_Key() + "cfg_Checks\\TLS_Client\\";
     expect(first);
     registrykey::Write_String(key + "TLS_TrustedCerts",
-                              root + "/own"); // with these the kernel could choose to talk in the clear
+                              root + "/own"); // with only these, the kernel could choose not to encrypt
     expect(first);
     registrykey::Write_String(key + "TLS_RequiredLevel", "TLSPeerAuth");
     expect({TLSL_TLSPEERAUTH, TLS_CLIENT_CONNECT, "", "", {"own"}});
     arguments::Application_Name_At_Start = "";
 }
 
-// One section may have the files, and the other one the requirement.
+// One section may name the files, and the other one the required level.
 TEST_F(Side, TheHigherRequirementOfBothNamesHolds) {
     const std::string base = registrykey::Base_Key();
     const auto write = [&](const std::string& application, const std::string& name, const std::string& value) {
@@ -122,7 +122,7 @@ TEST_F(Side, NothingFallsBelowTheFirstConnection) {
         EXPECT_EQ(Read_Required_Level(role), TLSL_TLSPEERAUTH);
 
         registrykey::Delete_Tree(registrykey::Base_Key() + "cfg_APP");
-        Hold_Level(role); // for the next test
+        Hold_Level(role); // restores the level for the next test
         EXPECT_EQ(Get_Params(role), TTLSPARAMS());
     }
 }

@@ -30,7 +30,7 @@ using Lines = std::vector<std::string>;
 
 bool has(const std::string& text, std::string_view part) { return text.find(part) != std::string::npos; }
 
-// What the library's own program writes.
+// Runs the program `openssl` and returns its output.
 std::string openssl(const std::string& arguments) {
     std::string output;
     platform::ProgramStart start;
@@ -45,7 +45,7 @@ std::string quoted(const std::string& name) { return "\"" + credentials::path(na
 struct End {
     explicit End(Chain transport) : chain(std::move(transport)), below(chain->Top()) {}
 
-    // A side that fails closes the connection, as its callers do.
+    // Starts TLS on this side. After a failure, closes the connection, as the callers in the program do.
     void open(const TTLSPARAMS& params) {
         TCREATERESULT result = Create(below.input, below.output, params);
         if (result.Error) {
@@ -56,7 +56,7 @@ struct End {
         chain->Push(std::move(result.Input), std::move(result.Output));
     }
     t3outputstream::CT3OUTPUTSTREAM& output() const { return chain->Top().output; }
-    // The next bytes, "(end)" or the failure.
+    // The next bytes, "(end)" or the error message.
     std::string read() const {
         const auto block = chain->Top().input.Read();
         return block.Error          ? block.Error->Message()
@@ -90,11 +90,11 @@ TEST_F(Tls, WhoIsAccepted) {
     const std::string encrypted_key = openssl("pkey -aes128 -passout pass:secret -in " + quoted("own/server_key.pem"));
     const std::string other_type = openssl("genpkey -algorithm ed25519");
     const std::string weak = openssl("req -x509 -newkey rsa:1024 -noenc -subj /CN=weak -keyout -");
-    const std::string closed(unexpected_end); // no alert tells the other side why
+    const std::string closed(unexpected_end); // there is no alert that gives the other side a reason
     using Change = std::function<void(TTLSPARAMS & client, TTLSPARAMS & server)>;
     const struct {
         Change change;
-        std::string client, server; // parts of their errors
+        std::string client, server; // parts of the error messages of the two sides
     } cases[] = {
         {[](auto&, auto&) {}, "", ""},
         {[](auto& client, auto& server) { client.Certificate = "", server.Level = TTLSLEVEL::TLSL_TLSNOPEERAUTH; }, "", ""},
@@ -127,7 +127,7 @@ TEST_F(Tls, WhoIsAccepted) {
 
 TEST_F(Tls, TellsWhenTheOwnCertificateExpires) {
     const TemporaryDirectory directory;
-    for (const std::string days : {"30", "12000", "2000000"}) { // the form of the date changes with 2050
+    for (const std::string days : {"30", "12000", "2000000"}) { // certificates have another date format from 2050 on
         TTLSPARAMS server = credentials::server();
         server.Certificate = openssl("x509 -in " + quoted("own/server_certificate.pem") + " -key " +
                                      quoted("own/server_key.pem") + " -days " + days);
