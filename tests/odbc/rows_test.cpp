@@ -25,7 +25,7 @@ void fill(const TestDatabase& database, std::int32_t count) {
 
 class Rows : public testing::TestWithParam<Engine> {};
 
-// A limit of 64 ends every sixteenth fetch with a block of 1024 rows.
+// The rows come in blocks of 1024. With 64 rows for each fetch, every sixteenth fetch ends exactly at the end of a block.
 TEST_P(Rows, ArriveOnceAndInOrder) {
     const TestDatabase database(GetParam());
     Script script(database);

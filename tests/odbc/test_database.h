@@ -31,7 +31,7 @@ public:
     ~TestDatabase();
 
     Engine engine() const { return engine_; }
-    const std::string& data_source() const { return data_source_; } // any user may log in
+    const std::string& data_source() const { return data_source_; } // any user can log in
     // Adds another data source for this database, with more settings for the driver. These are lines "Name=VALUE".
     std::string data_source_with(const std::string& settings) const;
 

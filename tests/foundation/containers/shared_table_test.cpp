@@ -17,7 +17,7 @@ namespace {
 
 struct Holder {
     int id = 0;
-    int sum = 0; // of the list
+    int sum = 0; // the sum of the numbers in the list
     table::linlist::TLINTABLE<int> numbers{};
     int key() const { return id; }
 

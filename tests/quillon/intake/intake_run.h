@@ -102,7 +102,7 @@ private:
     std::vector<std::shared_ptr<utility::TDBDETAIL>> ending;
 };
 
-// A request with the id 7.
+// Makes a request with the id 7.
 template <class Message>
 Message request(auto&&... change) {
     Message message;

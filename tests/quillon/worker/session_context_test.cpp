@@ -1,4 +1,4 @@
-// The parameters of clients in database sessions.
+// The parameters of a client, which a worker writes to a temporary table in the database session.
 #include "client/transactions/transaction_store.h"
 #include "process/diagnostics/debug_categories.h"
 #include "quillon/worker/dbctx.h"
@@ -25,7 +25,7 @@ protected:
         const auto context = transstore::data::pgTransStoreData()->Receiver({abort.header.transKind, abort.header.transNr});
         if (context) context->Handle_Message(abort);
     }
-    // A new context in place of the one that the owner has.
+    // Replaces the owner's context with a new one.
     static void declare(const m::db::TOWNER& owner, const std::map<std::string, std::string>& parameters) {
         end_context(owner);
         const auto declaration = message<m::db::CDBCTX_SETPARAMS>(transstore::BEGIN, transaction_of(owner));
@@ -34,7 +34,7 @@ protected:
         dbctx::Handle_Set_Params(client::CH_Server(), *declaration);
     }
 
-    // What the driver is told to do for an operation of this owner.
+    // The statements that the worker sends to the driver before an operation of this owner.
     static Lines written(Worker& worker, const ScriptedDriver& driver, const m::db::TOWNER& owner,
                          TCONTEXTKIND kind = TCONTEXTKIND::SQL_FETCH) {
         driver.calls();
@@ -58,13 +58,13 @@ TEST_F(SessionContexts, AreWrittenWhenSomethingHasChanged) {
     const ScriptedDriver driver;
     Worker worker(plant.con(-1));
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
-    EXPECT_EQ(written(worker, driver, ann), Lines{}); // has none yet
+    EXPECT_EQ(written(worker, driver, ann), Lines{}); // the owner has no parameters yet
 
     declare(ann, {{"B", "2"}, {"A", "it's"}});
     const Lines anns = {emptied, inserted("A|it's"), inserted("B|2"), "COMMIT"};
     EXPECT_EQ(written(worker, driver, ann), anns);
     EXPECT_EQ(written(worker, driver, ann), Lines{});
-    declare(ann, {{"A", "3"}}); // a new one of the same version
+    declare(ann, {{"A", "3"}}); // a new context with the same version number
     EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|3"), "COMMIT"}));
 
     declare(bob, {});
@@ -73,7 +73,7 @@ TEST_F(SessionContexts, AreWrittenWhenSomethingHasChanged) {
     EXPECT_EQ(written(worker, driver, nobody), (Lines{emptied, "COMMIT"}));
     EXPECT_EQ(written(worker, driver, nobody), Lines{});
 
-    // A rollback may bring back what an emptying has taken away.
+    // A rollback may restore parameters that were deleted, so they must be deleted again after it.
     worker.con.auto_commit = false;
     EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|3")}));
     EXPECT_EQ(written(worker, driver, nobody), Lines{emptied});
@@ -81,7 +81,7 @@ TEST_F(SessionContexts, AreWrittenWhenSomethingHasChanged) {
     EXPECT_EQ(written(worker, driver, nobody, TCONTEXTKIND::ROLLBACK), Lines{});
     EXPECT_EQ(written(worker, driver, nobody), Lines{emptied});
 
-    // A new session has none.
+    // A new session has no parameters, so there is nothing to delete.
     worker.con.auto_commit = true;
     CloseDatabase(worker.con, true);
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
@@ -111,7 +111,7 @@ TEST_F(SessionContexts, MakeTheirTableAndNeverStopTheOperation) {
     debuginfo::Set(context_categories.csv, false, true);
 }
 
-// A temporary table that does not exist yet must not cost the client's transaction.
+// If the temporary table does not exist yet, the client's transaction must not be lost.
 TEST_F(SessionContexts, AreSeenByTheDatabase) {
     const TestDatabase database(Engine::postgresql);
     define("", database.data_source());

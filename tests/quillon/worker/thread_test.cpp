@@ -1,4 +1,4 @@
-// The life of a worker's thread.
+// The thread of a worker: how it begins, waits for requests and ends.
 #include "quillon/worker/thread.h"
 
 #include "messages/m-o/values.h"
@@ -52,7 +52,7 @@ TEST_F(Threads, ServeTheirQueueAndEndWhenNobodyNeedsThem) {
         EXPECT_EQ(result_of(1), TRESULTCODE::OK);
         queue(*con, end_of(40));
     }
-    thread.join(); // after half a second
+    thread.join(); // ends after half a second without requests
     settle(kernel);
     int published = 0;
     while (kernel.next<m::o::NV>({}, [](const m::o::NV& count) { return count.value.integer() == 0; })) ++published;
@@ -62,10 +62,10 @@ TEST_F(Threads, ServeTheirQueueAndEndWhenNobodyNeedsThem) {
     EXPECT_EQ(driver.calls({"SQLDisconnect"}), Lines{"SQLDisconnect"});
 }
 
-// Also when it could not begin.
+// This is also true when the transaction could not begin.
 TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
     define("PRE=2");
-    Watchdog_Period = 1; // they look after their connection twice as often
+    Watchdog_Period = 1; // makes the workers check their connections twice as often
     const ScriptedDriver driver("answer SQLConnectW ERROR 08001 0 no server\n");
     plant.con(-2, 7);
     const auto con = plant.con(40, 2);
@@ -81,7 +81,7 @@ TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
     Watchdog_Period = 60;
 }
 
-// One that stayed `INIT` would fill the pool, and never be chosen.
+// A connection that stayed in the state `INIT` would take up a place in the pool, but would never be chosen.
 TEST_F(Threads, CanBeChosenAfterTheyHaveRefusedTheirFirstRequest) {
     define("CLOSE=-1;off");
     const auto con = plant.con(-1);
@@ -100,11 +100,11 @@ TEST_F(Threads, EndWithTheirDatabaseSwitchedOffAlthoughHandlesAreOpen) {
     queue(*con, start_of_transaction(40));
     EXPECT_EQ(result_of(40), TRESULTCODE::OK);
     define("off");
-    queue(*con, statement(1, 40)); // it is open, and finishes what it has
+    queue(*con, statement(1, 40)); // the connection is open, so the worker finishes its requests
     EXPECT_EQ(result_of(1), TRESULTCODE::OK);
     thread.join();
     EXPECT_EQ(Trans_Find2(40), nullptr);
-    EXPECT_EQ(driver.calls({"SQLEndTran"}).back(), "SQLEndTran COMMIT"); // of nothing, behind the rollback
+    EXPECT_EQ(driver.calls({"SQLEndTran"}).back(), "SQLEndTran COMMIT"); // after the rollback, so it commits nothing
     auto late = statement(2, 40);
     EXPECT_FALSE(Queue_Request(*con, late));
 }

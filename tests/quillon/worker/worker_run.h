@@ -1,5 +1,5 @@
-// A worker at work: requests are executed one by one on the test's own thread, against the scripted driver, and a kernel gets
-// the answers.
+// Test fixture for workers. The test's own thread executes requests one by one, with the scripted driver, and a stand-in kernel
+// gets the answers.
 #pragma once
 
 #include <algorithm>
@@ -19,7 +19,8 @@
 #include "tests/odbc/data_sources.h"
 #include "tests/quillon/state/records.h"
 
-// An executor as the script requests have them, with two words that a test can say in the comment.
+// An executor like those of script requests. A test can put one of two words into the request's comment: with "forget" there is
+// no answer, and with "raise" the executor throws an exception.
 inline void execute_statement(utility::Worker& worker, const m::db::CSQL_EXECDIRECT& request, utility::TMSGQUEUEEL&) {
     using namespace utility;
     using mess32::TRESULTCODE;
@@ -59,7 +60,7 @@ protected:
         plant.database->definition.set(std::move(definition));
     }
 
-    // A handle as the executors of connects make it.
+    // Opens a handle as the executors of connect requests do.
     static void open_handle(utility::Worker& worker, std::int32_t id) {
         utility::Trans_Insert_New(handle_on(worker.shared_con, id));
     }
@@ -79,7 +80,7 @@ protected:
         return std::make_unique<utility::TMSGQUEUEEL>(std::move(message));
     }
 
-    // As the thread does it.
+    // Executes a request as the worker's thread does.
     static void serve(utility::Worker& worker, std::unique_ptr<utility::TMSGQUEUEEL> request) {
         worker.execute(*request);
         worker.After_Request();
@@ -92,13 +93,13 @@ protected:
         serve(worker, statement(id, handle));
         return result_of(id);
     }
-    // Nothing has been sent that nobody has asked for.
+    // Checks that no further answers have been sent.
     void expect_no_more_answers() {
         settle(kernel);
         EXPECT_EQ(kernel.next<m::CTRANSSTATUS>(), nullptr);
     }
 
-    // The lines about the worker's connection, without what stands before them.
+    // The log lines about the worker's connection, without the text before the first ":".
     static Lines log_lines() {
         Lines result;
         for (const std::string& line : WrittenLines::take()) {

@@ -6,7 +6,8 @@
 
 TEST(Commsockinfo, ConfiguredAddresses) {
     const std::string head(TestSettings::installation);
-    // In the first case, the process uses the addresses from the settings.
+    // The first call decides for the whole process whether it uses the addresses from the settings. So the first case must have
+    // some.
     struct Case {
         std::string settings;
         std::size_t count;

@@ -41,7 +41,7 @@ TEST(FetchedTexts, EndWhereTheDriverCutThem) {
     EXPECT_EQ(fetched_text(u"ab??\0"sv, 4), "ab");
     EXPECT_EQ(fetched_text(u"abcd\0"sv, 8), "abcd");
     EXPECT_EQ(fetched_text(u"abcd\0"sv, 20), "abcd");
-    EXPECT_EQ(fetched_text(u"abc\xD83D\0"sv, 20), "abc"); // half a character
+    EXPECT_EQ(fetched_text(u"abc\xD83D\0"sv, 20), "abc"); // a character that was cut in half is left out
     EXPECT_EQ(fetched_text(u"abcd\0"sv, SQL_NO_TOTAL), "abcd");
     EXPECT_EQ(fetched_text(u"a\0???"sv, SQL_NTS), "a");
 }
