@@ -71,8 +71,8 @@ public:
     std::int32_t port() const { return sockets_.port(); }
     // From now on, accepts connections over this transport, too. Only one thread at a time may call this.
     WayIn& open(Way way);
-    // The start arguments with which a process connects to this kernel, over the transport that was opened last: "/S127.0.0.1
-    // /P:40123".
+    // The start arguments with which a process connects to this kernel, such as "/S127.0.0.1 /P:40123". They name the transport
+    // that was opened last.
     std::string options() const { return chosen_->options(); }
 
     // Applies to all later connections.

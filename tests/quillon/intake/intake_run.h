@@ -85,8 +85,8 @@ protected:
         kernel.send(message);
     }
 
-    // Sends a request with the id 7, and returns the worker's description or a refusal such as "M.CTRANSSTATUS TR_ERROR
-    // OBJECT_NOT_FOUND".
+    // Sends a request with the id 7, and returns the worker's description of it or, after a refusal, a text such as
+    // "M.CTRANSSTATUS TR_ERROR OBJECT_NOT_FOUND".
     std::string answer_to(const m::CMESSAGE& request) {
         kernel.send(request);
         const auto answer = kernel.wait_for<m::CTRANSSTATUS>();
