@@ -82,7 +82,7 @@ private:
                 rest = rest.subspan(first.size);
             }
             if (!frames.empty()) {
-                stream_->received(channel_, frames);
+                if (!stream_->received(channel_, frames)) return false;
                 std::ranges::copy(rest, buffer.begin());
             }
             if (first.kind == FirstFrame::Kind::bad) return false;

@@ -185,7 +185,7 @@ void TSTREAM::Switch_Write_Channel(TCHANNELID id, std::string_view reason, Later
 
 // --- receiving
 
-void TSTREAM::received(TCHANNELID id, std::span<const Frame> frames) {
+bool TSTREAM::received(TCHANNELID id, std::span<const Frame> frames) {
     std::vector<Bytes> payloads;
     payloads.reserve(frames.size());
     for (const Frame& frame : frames) payloads.emplace_back(frame.payload.begin(), frame.payload.end());
@@ -206,11 +206,11 @@ void TSTREAM::received(TCHANNELID id, std::span<const Frame> frames) {
     const bool wake = reader_may_wait && !input_.empty();
     // The other channel is still read: it transfers the acknowledgements and the keep-alive frames.
     const bool is_ahead = input_size_ > std::max(size_before, room_);
-    const bool is_useless = nobody_reads_ && input_size_ > room_;
+    const bool is_wanted = !nobody_reads_ || input_size_ <= room_;
     guard.unlock();
     if (wake) to_read_.set();
-    if (is_useless) return shut_down(id);
-    if (is_ahead) hold_back(id);
+    if (is_wanted && is_ahead) hold_back(id);
+    return is_wanted;
 }
 
 // Waits even if the connection is lost meanwhile: the data that it has brought can still be read, and the next connection waits

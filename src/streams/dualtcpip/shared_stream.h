@@ -121,7 +121,8 @@ public:
     // Waits for the next session. Returns nothing after the last one.
     std::optional<commsocket::TSOCKET> next_session(TCHANNELID id);
     // Processes the frames. Waits while the reader is too slow, so that further data stays in the network.
-    void received(TCHANNELID id, std::span<const Frame> frames);
+    // Returns false when the reader has gone, and the peer still sends without end.
+    bool received(TCHANNELID id, std::span<const Frame> frames);
     // The other channel takes over. If it is not connected, the input ends. The send job continues, because a peer that has
     // closed its side normally still reads.
     void connection_ended(TCHANNELID id);
