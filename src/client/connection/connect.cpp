@@ -76,7 +76,7 @@ std::string kernel_description(const TCONNECTIONSLOT& slot) {
 }
 
 void report_begin(const TCONNECTIONSLOT& slot) {
-    const auto tls = tls_params::Get_Params(tls_params::TTLSROLE::TLS_CLIENT_CONNECT).Level;
+    const auto tls = tls_params::Read_Level(tls_params::TTLSROLE::TLS_CLIENT_CONNECT);
     put_client_line("Connecting to " + kernel_description(slot) + " " + std::string(enumeration::image(slot.Transport.kind)) +
                     (slot.Transport.packed ? "|PACKED" : "") + (tls != tls_params::TTLSLEVEL::TLSL_NONE ? "|TLS" : "") +
                     " ...");

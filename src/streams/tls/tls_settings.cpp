@@ -10,6 +10,7 @@
 #include "process/arguments/arguments.h"
 #include "process/os/files_and_process.h"
 #include "process/settings/settings.h"
+#include "values/lines.h"
 
 namespace tls_params {
 
@@ -18,8 +19,10 @@ namespace {
 std::string_view Role_Section(TTLSROLE role) { return role == TTLSROLE::TLS_CLIENT_CONNECT ? "TLS_Client" : "TLS_Server"; }
 
 std::string read_file(const std::string& name) {
-    const auto bytes = os_services::Read_File_To_Bytes(name);
-    return bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
+    if (name.empty()) return {};
+    if (const auto bytes = os_services::Read_File_To_Bytes(name)) return {bytes->begin(), bytes->end()};
+    cono::Put_Line("TLS: The file " + name + " cannot be read.", cono::Line_Kind::E);
+    return {};
 }
 
 // Returns the content of the file that a setting names. "[test]" means the installation's test file.
@@ -103,6 +106,8 @@ TTLSPARAMS Get_Params(TTLSROLE role) {
     if (!section.trusted_file.empty()) params.Trusted.push_back(read_file(section.trusted_file));
     return params;
 }
+
+TTLSLEVEL Read_Level(TTLSROLE role) { return section_in_force(role).level; }
 
 TTLSLEVEL Read_Required_Level(TTLSROLE role) { return section_in_force(role).required; }
 

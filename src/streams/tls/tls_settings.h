@@ -25,7 +25,7 @@ namespace tls_params {
 ENUMERATION(TTLSROLE, std::uint8_t, TLS_SERVER_ACCEPT, TLS_CLIENT_CONNECT)
 
 // Without TLS, only the level is set. The texts are PEM. A text is empty when its setting is missing or its file cannot be
-// read.
+// read; a line on the console names such a file.
 struct TTLSPARAMS {
     TTLSLEVEL Level = TTLSLEVEL::TLSL_NONE;
     TTLSROLE Role = TTLSROLE::TLS_SERVER_ACCEPT;
@@ -41,6 +41,8 @@ struct TTLSPARAMS {
 // settings and files again. Any thread may call these functions.
 TTLSPARAMS Get_Params(TTLSROLE role);
 
+// The level of `Get_Params`, without reading the files.
+TTLSLEVEL Read_Level(TTLSROLE role);
 TTLSLEVEL Read_Required_Level(TTLSROLE role);
 
 // From now on, this side is never less protected than the settings ask for at this moment.

@@ -7,6 +7,7 @@
 
 #include "process/arguments/arguments.h"
 #include "tests/support/test_settings.h"
+#include "tests/support/written_lines.h"
 
 using namespace tls_params;
 using enum TTLSLEVEL;
@@ -59,6 +60,16 @@ TEST_F(Side, LevelFollowsFromTheFilesThatAreNamed) {
     EXPECT_EQ(
         params(TLS_CLIENT_CONNECT, "[test]", "[test]", "[test]"),
         (TTLSPARAMS{TLSL_TLSPEERAUTH, TLS_CLIENT_CONNECT, "tls_test/client_certificate.pem", "tls_test/client_key.pem", {""}}));
+}
+
+// OpenSSL would only say that it has found no certificate, and a missing certificate of this side's own is no error for it.
+TEST_F(Side, FilesThatCannotBeReadAreNamed) {
+    const WrittenLines lines;
+    params(TLS_CLIENT_CONNECT, root + "/own", "", root + "/trusted");
+    EXPECT_EQ(WrittenLines::take(), std::vector<std::string>());
+    params(TLS_CLIENT_CONNECT, root + "/own", root + "/lost_key", root + "/lost");
+    EXPECT_EQ(WrittenLines::take(), (std::vector<std::string>{"E TLS: The file " + root + "/lost_key cannot be read.",
+                                                              "E TLS: The file " + root + "/lost cannot be read."}));
 }
 
 TEST_F(Side, RequiredLevel) {
