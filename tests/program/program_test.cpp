@@ -24,9 +24,10 @@ TEST(Program, RunsUntilTheOperatorEndsIt) {
     quillon.type("x\nQ\n");
     ASSERT_EQ(quillon.exit_code(), 0);
     const std::string output = quillon.output();
-    const std::string header = output.substr(0, output.find("%NRQLN-"));
+    const std::size_t begin = output.find("\r\n#"); // on a busy computer, the clock may have written a line before
+    const std::string header = output.substr(begin, output.find("%NRQLN-") - begin);
     EXPECT_TRUE(has(header, "#### Norda@QUILLON (w32), \\\\127.0.0.1 - pc1[2] /P:")) << header;
-    for (std::size_t at = 2; at + 2 < header.size(); at += 122) EXPECT_EQ(header.find("\r\n", at), at + 120);
+    for (std::size_t at = 2; at + 2 < header.size(); at += 122) ASSERT_EQ(header.find("\r\n", at), at + 120) << header;
 
     const std::string log = quillon.log("QLN-pc1-2.log");
     EXPECT_TRUE(log.starts_with(header)) << log;

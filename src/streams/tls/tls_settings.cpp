@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "foundation/text/letters/case_map.h"
+#include "platform/files/path.h"
 #include "process/arguments/arguments.h"
 #include "process/os/files_and_process.h"
 #include "process/settings/settings.h"
@@ -21,7 +22,7 @@ std::string_view Role_Section(TTLSROLE role) { return role == TTLSROLE::TLS_CLIE
 std::string read_file(const std::string& name) {
     if (name.empty()) return {};
     if (const auto bytes = os_services::Read_File_To_Bytes(name)) return {bytes->begin(), bytes->end()};
-    cono::Put_Line("TLS: The file " + name + " cannot be read.", cono::Line_Kind::E);
+    cono::Put_Line("TLS: The file " + platform::native_path(name) + " cannot be read.", cono::Line_Kind::E);
     return {};
 }
 

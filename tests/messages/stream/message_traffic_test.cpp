@@ -117,11 +117,14 @@ TEST_P(MessageTraffic, ArrivesWholeAndLeavesNothingBehind) {
         const Use before;
         exchange(way, tls, packed);
         // The streams close their transports shortly after the test has released them.
-        const auto all_is_back = [&] {
-            return Use().descriptors <= before.descriptors && Use().bytes < before.bytes + 100'000;
+        const auto all_is_back = [&](const Use& use) {
+            return use.descriptors <= before.descriptors && use.bytes < before.bytes + 100'000;
         };
-        for (int i = 0; i < 2000 && !all_is_back(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        const Use after;
+        Use after;
+        for (int i = 0; i < 2000 && !all_is_back(after); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            after = Use();
+        }
         EXPECT_LE(after.descriptors, before.descriptors);
         EXPECT_LT(after.bytes, before.bytes + 100'000);
     }

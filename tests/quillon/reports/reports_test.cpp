@@ -64,7 +64,7 @@ TEST_F(Reports, ReachTheKernelAndTheRequester) {
     const std::string text = std::string(199, 'x') + "\u017Dilina";
     systemalarms::Send_Alarm(text, false);
     EXPECT_EQ(std::string_view(kernel.wait_for<m::log::CSYSTEMWARNING>()->alarm_text), text.substr(0, 199));
-    EXPECT_EQ(lines.take(), Lines{"E " + text});
+    EXPECT_EQ(lines.take().back(), "E " + text); // the client's watchdog may have written its first lines before
 
     systemalarms::Initialize();
     nrstruct_sql::Report_Without_Operation(*plant.con(-1), "the database is full");

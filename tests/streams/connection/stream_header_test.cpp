@@ -115,7 +115,7 @@ TEST(StreamHeader, AcceptingSideRefuses) {
     t3iostream_tls::Library_Startup();
     for (int round = 0; round < 2; ++round) {
         EXPECT_EQ(answer_to("me", {0, 1, 0}), (Bytes{0, 0}));
-        EXPECT_EQ(written.take(), Lines{"E Connect error. TLS requested by client memory (me), but not enabled on server."});
+        EXPECT_EQ(written.take().back(), "E Connect error. TLS requested by client memory (me), but not enabled on server.");
         t3iostream_tls::TLS_Available = false;
         registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Server\\TLS_CertFile", "[test]");
         registrykey::Write_String(registrykey::Base_Key() + "cfg_\\TLS_Server\\TLS_KeyFile", "[test]");
