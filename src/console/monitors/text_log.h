@@ -24,8 +24,8 @@ public:
     bool Enabled() const { return enabled_.load(std::memory_order_relaxed); }
 
 private:
-    mutable synchro::TCRITICALSECTION lock_{
-        synchro::LockPlace::none}; // protects the members below; also held to change `enabled_`
+    // Protects the members below. It is also held to change `enabled_`.
+    mutable synchro::TCRITICALSECTION lock_{synchro::LockPlace::none};
     std::atomic<bool> enabled_ = false;
     std::string main_; // the paths without ".log"
     std::string error_;

@@ -132,8 +132,8 @@ std::int32_t Delete_File_On_Reboot(std::string_view name) { return platform::del
 bool Shell_Execute(std::string_view verb, std::string_view file) {
     if (!verb.empty() && verb != "open") return false;
     ProgramStart start;
-    start.words = {"xdg-open", (file.starts_with('-') ? "./" : "") +
-                                   platform::native_path(file)}; // a name with "-" must not be read as an option
+    // A name that begins with "-" must not be read as an option.
+    start.words = {"xdg-open", (file.starts_with('-') ? "./" : "") + platform::native_path(file)};
     start.own_session = true;
     return start_program(std::move(start)).Error == 0;
 }
