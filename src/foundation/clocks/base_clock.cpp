@@ -1,9 +1,11 @@
 #include "foundation/clocks/base_clock.h"
 
-#include <cstdio>
+#include <chrono>
 
 #include "base/checked.h"
 #include "platform/clock.h"
+#include "platform/terminal/impatient_output.h"
+#include "platform/terminal/terminal.h"
 
 namespace nros_primitives {
 
@@ -29,8 +31,10 @@ void BaseClock::Get_Base_Time() {
         // If the system time is the same before and after the reading of the counter, both belong to the same step of the
         // system time.
         if (system_time_() == base_clock_ || sample == most_samples) return;
-        std::puts("Get_Base_Time unsuccessful");
-        std::fflush(stdout);
+        // All threads that need the time wait for this thread, so it never waits for the reader of the screen. This line does
+        // not go through the console hub, because the hub reads the clock, too.
+        platform::ImpatientOutput(platform::standard_output, std::chrono::milliseconds(0))
+            .write("Get_Base_Time unsuccessful\n");
     }
 }
 

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <limits>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 #include "base/errors.h"
 
@@ -74,6 +78,23 @@ TEST_F(NrosPrimitives, UnequalReadingsAreReportedAndTheThirdIsTaken) {
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "Get_Base_Time unsuccessful\nGet_Base_Time unsuccessful\n");
     machine.step = 0;
     EXPECT_EQ(clock.Clock(), start + 500);
+}
+
+TEST_F(NrosPrimitives, AScreenThatNobodyReadsDoesNotStopTheClock) {
+    const auto read_with_a_full_pipe = [&] {
+        std::array<int, 2> ends{};
+        if (::pipe(ends.data()) != 0) std::_Exit(2);
+        ::fcntl(ends[1], F_SETFL, O_NONBLOCK);
+        while (::write(ends[1], "x", 1) == 1) {
+        }
+        ::fcntl(ends[1], F_SETFL, 0);
+        ::dup2(ends[1], STDOUT_FILENO);
+        machine.step = 100;
+        ::alarm(10);
+        make_clock();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(read_with_a_full_pipe(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(NrosPrimitives, ATimeOutOfRange) {
