@@ -23,7 +23,7 @@ void replace_missing_streams() {
 bool is_terminal(int descriptor) { return isatty(descriptor) == 1; }
 
 std::span<const int> signals_of_failed_transfers() {
-    static constexpr int signals[]{SIGPIPE, SIGTTIN, SIGXFSZ};
+    static constexpr int signals[]{SIGPIPE, SIGTTIN, SIGTTOU, SIGXFSZ};
     return signals;
 }
 

@@ -19,6 +19,7 @@ bool is_terminal(int descriptor);
 
 // From now on, the following operations return an error instead of ending or stopping the process: writing to a pipe or
 // connection whose reader has gone, writing beyond the limit on file sizes, and reading from the terminal in the background.
+// Writing to the terminal in the background always works, even after `stty tostop`.
 void survive_lost_readers();
 // Returns the signals that `survive_lost_readers` ignores. Programs that this process starts get their default actions again.
 std::span<const int> signals_of_failed_transfers();

@@ -9,6 +9,7 @@
 #include <fcntl.h>
 #include <sys/ioctl.h>
 #include <sys/wait.h>
+#include <termios.h>
 #include <unistd.h>
 
 #include "platform/child_process.h"
@@ -47,23 +48,29 @@ TEST(Terminal, RingsAndIsLeftOnlyWhereThereIsOne) {
     EXPECT_EXIT(leave_twice(), testing::ExitedWithCode(0), "");
 }
 
-TEST(Terminal, DoesNotStopAProcessThatReadsItFromTheBackground) {
+TEST(Terminal, DoesNotStopAProcessThatUsesItFromTheBackground) {
     const PseudoTerminal terminal;
     if (!terminal) GTEST_SKIP();
-    const auto act_as_shell = [input = terminal.descriptor().number()] {
-        if (::setsid() < 0 || ::ioctl(input, TIOCSCTTY, 0) != 0) std::_Exit(2);
+    const auto act_as_shell = [own = terminal.descriptor().number()] {
+        if (::setsid() < 0 || ::ioctl(own, TIOCSCTTY, 0) != 0) std::_Exit(2);
+        termios settings{}; // as after `stty tostop`
+        ::tcgetattr(own, &settings);
+        settings.c_lflag |= TOSTOP;
+        ::tcsetattr(own, TCSANOW, &settings);
         const pid_t job = ::fork();
         if (job == 0) {
             ::setpgid(0, 0);
             platform::survive_lost_readers();
-            std::_Exit(platform::read_input(input, 1).empty() ? 0 : 1);
+            platform::write_output(own, "a line");
+            std::_Exit(platform::read_input(own, 1).empty() ? 0 : 1);
         }
         int status = 0;
         ::waitpid(job, &status, WUNTRACED);
         if (WIFSTOPPED(status)) ::kill(job, SIGKILL);
         std::_Exit(WIFEXITED(status) ? WEXITSTATUS(status) : 3);
     };
-    EXPECT_EXIT(act_as_shell(), testing::ExitedWithCode(0), "");
+    ASSERT_EXIT(act_as_shell(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(terminal.shown(), "a line");
 }
 
 TEST(Terminal, LeavesStartedProgramsTheirSignals) {
@@ -73,6 +80,6 @@ TEST(Terminal, LeavesStartedProgramsTheirSignals) {
     start.words = {"sed", "-n", "s/^SigIgn://p", "/proc/self/status"};
     start.sinks[0] = [&](std::span<const std::uint8_t> bytes) { ignored.append(bytes.begin(), bytes.end()); };
     ASSERT_EQ(platform::ChildProcess(std::move(start)).wait(std::nullopt), 0);
-    for (const int signal : {SIGPIPE, SIGTTIN, SIGXFSZ})
+    for (const int signal : {SIGPIPE, SIGTTIN, SIGTTOU, SIGXFSZ})
         EXPECT_EQ(std::stoull(ignored, nullptr, 16) >> (signal - 1) & 1, 0U) << signal;
 }
