@@ -9,9 +9,9 @@ namespace t3streamchain {
 namespace {
 
 template <class Stream>
-Stream& existing(const std::vector<std::unique_ptr<Stream>>& streams, std::size_t index) {
-    if (index >= streams.size()) checked::fail("the stream chain is closed");
-    return *streams[index];
+Stream& top(const std::vector<std::unique_ptr<Stream>>& streams) {
+    if (streams.empty()) checked::fail("the stream chain is closed");
+    return *streams.back();
 }
 
 // Destroys the top filter first, because each filter uses the stream below it.
@@ -24,7 +24,7 @@ void destroy(std::vector<std::unique_ptr<Stream>>& streams) {
 
 Stream_Chain::Stream_Chain(std::unique_ptr<t3inputstream::CT3INPUTSTREAM> input,
                            std::unique_ptr<t3outputstream::CT3OUTPUTSTREAM> output, std::string description)
-    : description_(std::move(description)) {
+    : transport_(input.get()), description_(std::move(description)) {
     Push(std::move(input), std::move(output));
 }
 
@@ -40,11 +40,12 @@ void Stream_Chain::Push_Output(std::unique_ptr<t3outputstream::CT3OUTPUTSTREAM> 
     outputs_.push_back(std::move(output));
 }
 
-Stream_Chain::Pair Stream_Chain::Top() const {
-    return {existing(inputs_, inputs_.size() - 1), existing(outputs_, outputs_.size() - 1)};
-}
+Stream_Chain::Pair Stream_Chain::Top() const { return {top(inputs_), top(outputs_)}; }
 
-t3inputstream::CT3INPUTSTREAM& Stream_Chain::Transport_Input() const { return existing(inputs_, 0); }
+t3inputstream::CT3INPUTSTREAM& Stream_Chain::Transport_Input() const {
+    if (!transport_) checked::fail("the stream chain is closed");
+    return *transport_;
+}
 
 void Stream_Chain::Abort() const {
     auto* const transport = dynamic_cast<t3inputstream::CT3ABORTABLEINPUTSTREAM*>(&Transport_Input());
@@ -52,6 +53,7 @@ void Stream_Chain::Abort() const {
 }
 
 void Stream_Chain::Close() {
+    transport_ = nullptr;
     for (const auto& input : inputs_) input->Close();
     destroy(inputs_);
     for (const auto& output : outputs_) output->Release();

@@ -42,7 +42,8 @@ public:
     Pair Top() const;
     t3inputstream::CT3INPUTSTREAM& Transport_Input() const;
 
-    // Ends a read and a write that are waiting, if the transport can do that. Any thread may call it while the chain is open.
+    // Ends a read and a write that are waiting, if the transport can do that. Any thread may call it while the chain is open,
+    // also while another thread builds the chain.
     void Abort() const;
 
     const std::string& Description() const { return description_; }
@@ -59,7 +60,8 @@ public:
     void Close();
 
 private:
-    std::vector<std::unique_ptr<t3inputstream::CT3INPUTSTREAM>> inputs_; // the transport's stream is the first one
+    t3inputstream::CT3INPUTSTREAM* transport_; // the first element of `inputs_`; null when the chain is closed
+    std::vector<std::unique_ptr<t3inputstream::CT3INPUTSTREAM>> inputs_;
     std::vector<std::unique_ptr<t3outputstream::CT3OUTPUTSTREAM>> outputs_;
     std::string description_;
     tls_params::TTLSLEVEL tls_level_ = tls_params::TTLSLEVEL::TLSL_NONE;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 using Calls = std::vector<std::string>;
 
 namespace {
@@ -12,6 +14,11 @@ struct In final : t3inputstream::CT3INPUTSTREAM {
     In(Calls& its_calls, std::string its_name) : calls(its_calls), name(std::move(its_name)) {}
     ~In() override { calls.push_back("~" + name); }
     void Close() override { calls.push_back("close " + name); }
+    t3inputstream::TDATABLOCK fetch() override { return {}; }
+};
+
+struct Transport final : t3inputstream::CT3ABORTABLEINPUTSTREAM {
+    void Abort() override {}
     t3inputstream::TDATABLOCK fetch() override { return {}; }
 };
 
@@ -43,4 +50,16 @@ TEST(StreamChain, GivesUpItsStreamsWithoutFlushing) {
     EXPECT_EQ(calls, (Calls{"close a", "close c", "~c", "~a", "release b", "release d", "~d", "~b"}));
     EXPECT_THROW(chain.Top(), errors::RANGE_ERROR);
     EXPECT_EQ(chain.Description(), "TCP/IP");
+}
+
+TEST(StreamChain, CanBeAbortedWhileItIsBuilt) {
+    Calls calls;
+    for (int round = 0; round < 20; ++round) {
+        t3streamchain::Stream_Chain chain(std::make_unique<Transport>(), std::make_unique<Out>(calls, ""), "");
+        const std::jthread aborting([&](const std::stop_token& stop) {
+            while (!stop.stop_requested()) chain.Abort();
+        });
+        // The more streams there are, the longer it takes when the list of streams moves in memory.
+        for (int i = 0; i < 10'000; ++i) chain.Push_Input(std::make_unique<Transport>());
+    }
 }
