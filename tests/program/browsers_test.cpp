@@ -125,6 +125,19 @@ TEST_P(Browsers, GetPastAValueThatTheSystemCannotHold) {
     EXPECT_NE(quillon.log().find("row 15: integer beyond 32 bits: 5000000000"), std::string::npos) << quillon.log();
 }
 
+TEST_P(Browsers, ACommentInTheConditionHidesNoOrder) {
+    create_items(12);
+    for (const std::string comment : {"-- some", "# some"}) {
+        if (comment.starts_with('#') && !is(Engine::mariadb)) continue;
+        expect_brief({
+            {"pages p ITEMS 10 where id > 9 " + comment + " order id DESC", "OK, 3 rows"},
+            {"page_read p 1", "OK: 12..10"},
+            {"pages p ITEMS 10 where id > 9 " + comment + " order id; DELETE FROM items", failed},
+        });
+    }
+    EXPECT_EQ(stored("COUNT(*)"), "12\n");
+}
+
 TEST_P(Browsers, PageConnectionsReadByNumber) {
     create_items(25);
     run("database PLANT " + database.data_source() + " NTC=4");

@@ -10,7 +10,13 @@ DriverFacts facts_of(const DriverDescription& driver) {
     const bool sqlite = is("sqlite3odbc"), postgresql = is("psqlodbc"), mariadb = is("maodbc");
     // MariaDB's driver reports either MySQL or MariaDB as the name of its server.
     const bool like_mysql = mariadb || driver.kind == MYSQL;
+    using sql_text::Dialect;
     return {
+        .dialect = sqlite                                  ? Dialect::sqlite
+                   : like_mysql                            ? Dialect::mariadb
+                   : postgresql || driver.kind == DB_PGSQL ? Dialect::postgresql
+                                                           : Dialect::unknown,
+
         .lacks_wide_calls = sqlite || is("psqlodbca"),
         .miscounts_wide_texts = mariadb,
         .wants_utf8_values = sqlite || (mariadb && driver.collation.starts_with("utf8")) || is("psqlodbca"),

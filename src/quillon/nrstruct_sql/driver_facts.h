@@ -13,6 +13,7 @@
 #include <string>
 
 #include "base/enumeration.h"
+#include "foundation/text/sql_text.h"
 
 namespace nrstruct_sql {
 
@@ -22,6 +23,9 @@ ENUMERATION(TDATABASEKIND, std::uint8_t, UNKNOWN, SYBASE, MSACCESS, ORACLE, MSSQ
             DB_PGSQL, INFORMIX)
 
 struct DriverFacts {
+    // Whose rules apply to comments and quotes in SQL texts.
+    sql_text::Dialect dialect = sql_text::Dialect::unknown;
+
     // --- texts
 
     // SQLite's driver and PostgreSQL's 8-bit driver have no wide-character (UTF-16) functions. The driver manager would convert

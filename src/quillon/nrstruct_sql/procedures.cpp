@@ -1,6 +1,5 @@
 #include "quillon/nrstruct_sql/procedures.h"
 
-#include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <optional>
@@ -9,6 +8,7 @@
 
 #include "foundation/text/letters/code_pages.h"
 #include "foundation/text/numbers/image.h"
+#include "foundation/text/sql_text.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/nrstruct_sql/direct.h"
@@ -19,29 +19,6 @@ namespace nrstruct_sql {
 namespace {
 
 constexpr const char* savepoint = "quillon_before_call";
-
-bool belongs_to_word(char each) {
-    return each == '_' || (each >= '0' && each <= '9') || ((each | 0x20) >= 'a' && (each | 0x20) <= 'z');
-}
-
-// Removes what can come before the first word: white space, comments, and the beginning of an ODBC escape.
-std::string_view from_first_word(std::string_view sql) {
-    for (;;) {
-        sql.remove_prefix(std::min(sql.find_first_not_of(" \t\n\v\f\r{?="), sql.size()));
-        const bool is_line = sql.starts_with("--") || sql.starts_with("#");
-        if (!is_line && !sql.starts_with("/*")) return sql;
-        const std::string_view end = is_line ? "\n" : "*/";
-        const std::size_t at = sql.find(end);
-        sql.remove_prefix(at == std::string_view::npos ? sql.size() : at + end.size());
-    }
-}
-
-// Returns the first word in capitals.
-std::string first_word(std::string_view sql) {
-    std::string word(sql.begin(), std::ranges::find_if_not(sql, belongs_to_word));
-    for (char& letter : word) letter = static_cast<char>(letter & ~0x20);
-    return word;
-}
 
 // --- questions with a small answer
 
@@ -89,13 +66,11 @@ std::optional<TransactionEnds> count_ends(TDBCONNECTION& connection) {
 } // namespace
 
 bool runs_procedure(std::string_view sql) {
-    sql = from_first_word(sql);
-    const std::string word = first_word(sql);
-    const std::size_t length = word.size();
-    if (word == "SET") return first_word(from_first_word(sql.substr(length))) == "STATEMENT"; // it may contain a call
-    constexpr std::string_view words[] = {"CALL", "BEGIN", "DECLARE", "IF", "CASE", "LOOP", "REPEAT", "WHILE", "FOR"};
-    return std::ranges::find(words, word) != std::end(words) ||
-           (length > 0 && from_first_word(sql.substr(length)).starts_with(':'));
+    sql_text::Tokens tokens(sql, sql_text::Dialect::mariadb);
+    const std::string_view first = tokens.next_word();
+    if (sql_text::is(first, "SET")) return sql_text::is(tokens.next(), "STATEMENT"); // it may contain a call
+    return sql_text::is_one_of(first, {"CALL", "BEGIN", "DECLARE", "IF", "CASE", "LOOP", "REPEAT", "WHILE", "FOR"}) ||
+           tokens.next() == ":";
 }
 
 TransactionEnds mark_transaction(TDBCONNECTION& connection) {

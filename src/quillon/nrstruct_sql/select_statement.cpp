@@ -300,8 +300,8 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
     made->row_statuses.resize(static_cast<std::size_t>(request.rowset_size));
 
     const Operation operation{connection, caller};
-    Selection selection(request, *made, markers > 0, Count_Text(request.table, condition), operation);
-    if (!operation.admits(condition + " ORDER BY " + std::string(request.order))) return nullptr;
+    Selection selection(request, *made, markers > 0, Count_Text(connection, request.table, condition), operation);
+    if (!operation.admits(condition + "\n ORDER BY " + std::string(request.order))) return nullptr;
     const bool is_recycled = previous && can_be_reused(*previous, *made, connection);
     trace_sql(connection, [&] {
         return (is_recycled ? "PrepareSelectStmt: (Recycled) " : "PrepareSelectStmt: (SqlPrepare) ") + made->text;

@@ -23,13 +23,15 @@ std::string Select_Text(const TDBCONNECTION& connection, std::string_view table,
         if (!columns.empty()) columns += ",";
         columns += QuoteIdentifier(connection, structure[place].column_name);
     }
-    // Begin a new line if the condition contains a comment. Otherwise, ORDER BY could become a part of it.
-    const char* const order_by = condition.find("--") == std::string_view::npos ? " ORDER BY " : "\n ORDER BY ";
+    // Begin a new line if the condition may contain a comment. Otherwise, ORDER BY could become a part of it.
+    const bool may_have_comment = condition.find("--") != condition.npos || condition.find('#') != condition.npos;
+    const char* const order_by = may_have_comment ? "\n ORDER BY " : " ORDER BY ";
     return "SELECT " + columns + " FROM " + std::string(table) + clause(" WHERE ", condition) + clause(order_by, order);
 }
 
-std::string Count_Text(std::string_view table, std::string_view condition) {
-    return "SELECT COUNT(*) FROM " + std::string(table) + clause(" WHERE ", auxutil::Remove_Order_By(condition));
+std::string Count_Text(const TDBCONNECTION& connection, std::string_view table, std::string_view condition) {
+    return "SELECT COUNT(*) FROM " + std::string(table) +
+           clause(" WHERE ", auxutil::Remove_Order_By(condition, connection.driver.dialect));
 }
 
 } // namespace nrstruct_sql

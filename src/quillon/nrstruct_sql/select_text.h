@@ -18,6 +18,6 @@ std::string Select_Text(const TDBCONNECTION& connection, std::string_view table,
                         std::string_view condition, std::string_view order);
 
 // The SELECT that counts these rows.
-std::string Count_Text(std::string_view table, std::string_view condition);
+std::string Count_Text(const TDBCONNECTION& connection, std::string_view table, std::string_view condition);
 
 } // namespace nrstruct_sql

@@ -23,7 +23,7 @@ bool is_plain(std::string_view text) {
     for (char& letter : beginning) letter = static_cast<char>(letter & ~0x20); // capitals
     constexpr std::string_view words[] = {"SELECT", "WITH", "INSERT", "UPDATE", "DELETE"};
     return std::ranges::any_of(words, [&](std::string_view word) { return beginning.starts_with(word); }) &&
-           text.find('$') == std::string_view::npos && !auxutil::May_Have_Second_Statement(text);
+           text.find('$') == std::string_view::npos && !auxutil::May_Have_Second_Statement(text, sql_text::Dialect::postgresql);
 }
 
 // If a text is not prepared, the driver sends its savepoint and the text together. If the server cannot parse them, it executes
@@ -96,7 +96,8 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
                          "SET STATEMENT is not possible through ODBC for a statement with a result"};
         return SQL_ERROR;
     }
-    ends_transaction_ = (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_);
+    ends_transaction_ =
+        (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_, driver.dialect);
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
     if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
@@ -280,7 +281,7 @@ bool Operation::free_and_commit(Statement& statement, Position freeing, Position
 }
 
 bool Operation::admits(std::string_view words) const {
-    if (!connection.only_reads || !auxutil::May_Have_Second_Statement(words)) return true;
+    if (!connection.only_reads || !auxutil::May_Have_Second_Statement(words, connection.driver.dialect)) return true;
     refuse(connection, "a second statement is not allowed where one may only read: " + std::string(words), caller);
     return false;
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using enum sql_text::Dialect;
+
 TEST(Auxutil, CutsOnlyTheStatementsOwnOrderBy) {
     const struct {
         std::string_view sql, kept;
@@ -29,13 +31,17 @@ TEST(Auxutil, CutsOnlyTheStatementsOwnOrderBy) {
         {"n = '\xC3\xA9' ORDER BY n", "n = '\xC3\xA9'"},
         {"n = '\xE9' ORDER BY n", "n = '\xC3\xA9'"},
     };
-    for (const auto& row : cases) EXPECT_EQ(auxutil::Remove_Order_By(row.sql), row.kept) << row.sql;
+    for (const auto& row : cases) EXPECT_EQ(auxutil::Remove_Order_By(row.sql, unknown), row.kept) << row.sql;
+    EXPECT_EQ(auxutil::Remove_Order_By("a > 0 # the pump's\nORDER BY a", mariadb), "a > 0 # the pump's");
 }
 
 TEST(Auxutil, FindsASecondStatementInAnyDialect) {
-    for (const char* const one : {"", "a = 1;", "a = ';' -- ; b\n /* ; c */ ; -- d", "a$ = 'C:\\' ; ", "a = 'C:\\x;y'"})
-        EXPECT_FALSE(auxutil::May_Have_Second_Statement(one)) << one;
-    for (const char* const two : {"a;b", "a; /* c */ b", "a -- '\n; b --'", "E'\\''; b --'", "$$'$$; b --'", "`'`; b --'",
-                                  "/* /* */ ' */; b --'", "a --\r; b", "a; --\rb", "a; /*! b */"})
-        EXPECT_TRUE(auxutil::May_Have_Second_Statement(two)) << two;
+    for (const sql_text::Dialect dialect : {unknown, mariadb, postgresql, sqlite}) {
+        for (const char* const one : {"", "a = 1;", "a = ';' -- ; b\n /* ; c */ ; -- d", "a$ = 'C:\\' ; ", "a = 'C:\\x;y'"})
+            EXPECT_FALSE(auxutil::May_Have_Second_Statement(one, dialect)) << one;
+        for (const char* const two : {"a;b", "a; /* c */ b", "a -- '\n; b --'", "E'\\''; b --'", "$$'$$; b --'", "`'`; b --'",
+                                      "/* /* */ ' */; b --'", "a --\r; b", "a; --\rb", "a; /*! b */", "a # ; b"})
+            EXPECT_TRUE(auxutil::May_Have_Second_Statement(two, dialect)) << two;
+    }
+    EXPECT_TRUE(auxutil::May_Have_Second_Statement("a = 1 --1; b", mariadb));
 }

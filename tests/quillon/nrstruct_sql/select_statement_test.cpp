@@ -68,7 +68,7 @@ TEST(SelectText, NamesWhatTheTableHas) {
     for (const Case& expected : cases) {
         EXPECT_EQ(Select_Text(connection, "`T`", structure, descriptions, expected.condition, expected.order),
                   "SELECT `A`,`C` FROM `T`" + expected.select);
-        EXPECT_EQ(Count_Text("`T`", expected.condition), "SELECT COUNT(*) FROM `T`" + expected.count);
+        EXPECT_EQ(Count_Text(connection, "`T`", expected.condition), "SELECT COUNT(*) FROM `T`" + expected.count);
     }
 }
 

@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-using nrstruct_sql::copies_through_client;
-using nrstruct_sql::ends_transaction;
+using namespace nrstruct_sql;
 
 TEST(ClientCopy, IsFoundWhereverPostgresqlFindsIt) {
     for (const char* const text : {
@@ -39,8 +38,9 @@ TEST(ClientCopy, IsNotFoundInFilesTextsAndNames) {
 
 TEST(TransactionEnd, IsOneOfTheTextsStatements) {
     for (const char* const text : {"COMMIT", "-- now\n end transaction", "DELETE FROM t; /**/Rollback TO s", ";abort"})
-        EXPECT_TRUE(ends_transaction(text)) << text;
+        EXPECT_TRUE(ends_transaction(text, Dialect::postgresql)) << text;
     for (const char* const text :
          {"", "SELECT CASE v WHEN 1 THEN 2 END FROM t", "INSERT INTO t VALUES ('; COMMIT')", "COMMITS"})
-        EXPECT_FALSE(ends_transaction(text)) << text;
+        EXPECT_FALSE(ends_transaction(text, Dialect::postgresql)) << text;
+    EXPECT_TRUE(ends_transaction("/*!50000 ROLLBACK */", Dialect::mariadb));
 }

@@ -175,7 +175,8 @@ PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connectio
     std::string text(script.text);
     if (script.has_parameters) Replace_Par_Markers(text);
     const SqlText sql(text);
-    if (script.reading_only && auxutil::May_Have_Second_Statement(text)) return {.statement = nullptr, .is_refused = true};
+    if (script.reading_only && auxutil::May_Have_Second_Statement(text, connection.driver.dialect))
+        return {.statement = nullptr, .is_refused = true};
     auto made = std::make_unique<TSCRIPTSTMT>();
     std::ranges::transform(script.columns, std::back_inserter(made->columns), Column_Kind_Of);
     commit_pending_changes(connection);

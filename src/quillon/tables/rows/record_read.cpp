@@ -242,7 +242,7 @@ private:
 
 std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation) {
     TDBCONNECTION& connection = operation.connection;
-    const std::string text = Count_Text(table.qualified_name, where.text);
+    const std::string text = Count_Text(connection, table.qualified_name, where.text);
     Parameters parameters;
     Statement statement; // destroyed before the values
     trace_sql(connection, [&] { return "ExecuteCommand: " + text; });
