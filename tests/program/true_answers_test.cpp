@@ -39,6 +39,11 @@ struct OfAll : TrueAnswers, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(TrueAnswers, OfAll, testing::ValuesIn(engines), engine_name);
 
+struct OfServers : TrueAnswers, testing::WithParamInterface<Engine> {
+    OfServers() : TrueAnswers(GetParam()) {}
+};
+INSTANTIATE_TEST_SUITE_P(TrueAnswers, OfServers, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
+
 template <Engine engine>
 struct Of : TrueAnswers {
     Of() : TrueAnswers(engine) {}
@@ -448,6 +453,29 @@ TEST_P(OfAll, AnyHandleOfATransactionStandsForItAndNoOther) {
             {"commit in", "OK"},
             {"notice hearer", "TAB_CHANGED"}});
     EXPECT_EQ(rows(), at_first + "m|3\no|5\n"s);
+}
+
+// MariaDB shows a transaction the rows as they were at its first read, although they can only be written as they are now.
+TEST_P(OfServers, ATransactionWritesTheRowsThatAreThereNow) {
+    database.client("ALTER TABLE t ADD picture " + std::string(is(Engine::mariadb) ? "LONGBLOB" : "BYTEA") +
+                    "; INSERT INTO t (name, v) VALUES ('gone', 3);");
+    const std::string file = quillon.directory() / "picture";
+    expect({{"make_file " + file + " 40000", ""}, {"begin t PLANT", "OK"}, {"read T@t where v = 3", "OK\ngone|3"}});
+    database.client("DELETE FROM t WHERE name = 'gone'; INSERT INTO t (name, v) VALUES ('new', 4), ('newer', 5);");
+
+    expect_failure("update T@t ('gone', 3)");
+    expect_failure("update T@t ('a', 1), ('gone', 3)");
+    expect_failure("put_blob T@t picture 0 " + file + " ('gone')", "-70005");
+    expect_failure("put_blob T@t picture 8192 " + file + " ('gone')", "-70005");
+    expect({{"update T@t ('new', 4)", "OK"},
+            {"upsert T@t ('new', 4), ('newer', 5)", "OK"},
+            {"upsert T@t ('new', 4) where name = 'new' -- the new one", "OK"},
+            {"put_blob T@t picture 0 NULL ('new')", "OK"},
+            {"put_blob T@t picture 8192 " + file + " ('newer')", "OK"},
+            {"put_blob T@t picture 8192 " + file + " ('newer')", "OK"},
+            {"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "new|4\nnewer|5\n"s);
+    EXPECT_EQ(database.client("SELECT name FROM t WHERE length(picture) = 40000;"), "newer\n");
 }
 
 TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {

@@ -11,7 +11,7 @@
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
-#include "quillon/tables/rows/record_read.h"
+#include "quillon/tables/rows/record_write.h"
 
 namespace nrstruct_sql {
 
@@ -139,9 +139,10 @@ private:
     // --- the end
 
     bool has_found_row() const {
-        if (!place_.where.keys.key_mode || affected_ > 0) return true;
-        const bool may_be_there = connection_.driver.counts_changed_rows_only;
-        if (may_be_there && Count_Rows(place_.table, place_.where, operation_).value_or(0) > 0) return true;
+        if (!place_.where.keys.key_mode) return true; // a client's condition may find no row
+        const std::optional<std::int64_t> found = Rows_Found(place_.table, place_.where, affected_, operation_);
+        if (!found) return false;
+        if (*found > 0) return true;
         const std::string text = "[UpdateBlob] SqlExecute: use keys and affected no rows in the table, aborting operation.";
         threadvalue_errormsg::Set_SQL_Error(5, text);
         trace_sql(connection_, text);

@@ -221,9 +221,10 @@ struct DriverFacts {
     // requests.
     bool syntax_error_rolls_back = false;
 
-    // With MariaDB and MySQL, a transaction still sees rows that others have deleted, unless its `SELECT` locks the rows.
-    // Before Quillon edits a row of a page inside a transaction, it counts that row with `FOR UPDATE`
-    // (pages/statement_edit.cpp).
+    // With MariaDB and MySQL, a transaction sees the rows as they were at its first read: also those that others have deleted
+    // since, and not those that others have inserted. Only a `SELECT` that locks the rows sees them as they are now, like an
+    // `UPDATE`. When Quillon counts rows because it writes them, it does so with `FOR UPDATE` (`Count_Rows_To_Write` in
+    // tables/rows/record_read.h).
     bool counts_deleted_rows = false;
 };
 

@@ -20,11 +20,10 @@ using m::o::TBROWSEREDIT;
 using utility::TBROWSERSTATE;
 using utility::TTABLECOLUMNS;
 
-bool finds_one_row(const TTABLECOLUMNS& table, TWHERE where, const Operation& operation) {
+bool finds_one_row(const TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation) {
     TDBCONNECTION& connection = operation.connection;
-    if (connection.driver.counts_deleted_rows && !connection.auto_commit) where.text += " FOR UPDATE";
     commit_pending_changes(connection);
-    const std::optional<std::int64_t> rows = Count_Rows(table, where, operation);
+    const std::optional<std::int64_t> rows = Count_Rows_To_Write(table, where, operation);
     if (!rows) {
         undo_changes(connection);
         return false;

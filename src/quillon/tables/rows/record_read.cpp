@@ -238,11 +238,9 @@ private:
     Statement statement_; // after the buffers, so that it is destroyed first
 };
 
-} // namespace
-
-std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation) {
+std::optional<std::int64_t> count_rows(const utility::TTABLECOLUMNS& table, const TWHERE& where, const std::string& text,
+                                       const Operation& operation) {
     TDBCONNECTION& connection = operation.connection;
-    const std::string text = Count_Text(connection, table.qualified_name, where.text);
     Parameters parameters;
     Statement statement; // destroyed before the values
     trace_sql(connection, [&] { return "ExecuteCommand: " + text; });
@@ -261,6 +259,19 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
     if (outcome != Outcome::done) return std::nullopt;
     trace_sql(connection, [&] { return "ExecuteCommand end, result" + number::image(count); });
     return count;
+}
+
+} // namespace
+
+std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation) {
+    return count_rows(table, where, Count_Text(operation.connection, table.qualified_name, where.text), operation);
+}
+
+std::optional<std::int64_t> Count_Rows_To_Write(const utility::TTABLECOLUMNS& table, const TWHERE& where,
+                                                const Operation& operation) {
+    // The clause begins a new line, because a client's condition can end with a comment.
+    const char* const lock = operation.connection.driver.counts_deleted_rows ? "\nFOR UPDATE" : "";
+    return count_rows(table, where, Count_Text(operation.connection, table.qualified_name, where.text) + lock, operation);
 }
 
 TREADROWS EventRead(const TREADING& reading, TDBCONNECTION& connection, const Caller& caller) {

@@ -42,6 +42,10 @@ TREADROWS EventRead(const TREADING& reading, TDBCONNECTION& connection, const Ca
 
 // Counts the rows. None after a failure, which is reported. The transaction stays open.
 std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation);
+// Does the same for an operation that writes these rows. It counts the rows that a write finds now, which are not always those
+// that the transaction reads (`DriverFacts::counts_deleted_rows`).
+std::optional<std::int64_t> Count_Rows_To_Write(const utility::TTABLECOLUMNS& table, const TWHERE& where,
+                                                const Operation& operation);
 
 // How Oracle stores a table. An index-organised table (`TT_IOT`) has no row numbers of its own.
 ENUMERATION(TTABLETYPE, std::uint8_t, TT_UNKNOWN, TT_NORMAL, TT_IOT)

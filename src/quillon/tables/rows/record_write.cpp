@@ -262,7 +262,7 @@ private:
         if (!connection_.driver.has_loose_types || std::ranges::none_of(written_.table.table->key_columns, is_time))
             return false;
         const TWHERE where = Where_Keys(written_.table, global::Rec_Get_Row(written_.rows, row), connection_);
-        return where.keys.key_mode && Count_Rows(written_.table, where, operation_).value_or(0) > 0;
+        return where.keys.key_mode && Count_Rows_To_Write(written_.table, where, operation_).value_or(0) > 0;
     }
 
     // Inserts one row. Returns false after a failure that ends the whole operation.
@@ -312,7 +312,7 @@ void note_refusal(const TDBCONNECTION& connection, std::uint8_t code, const std:
 
 // Whether a statement for exactly one row has changed another number of rows. This happens if another client has changed the
 // table since the row was checked.
-bool has_missed(const TWHERE& where, SQLLEN affected, const TTABLECOLUMNS& table, const Operation& operation) {
+bool has_missed(const TWHERE& where, std::int64_t affected, const TTABLECOLUMNS& table, const Operation& operation) {
     if (!where.is_one_row || affected == 1 || affected < 0) return false;
     operation.connection.last_error = "SqlExecute: " + where.text;
     refuse(operation.connection,
@@ -388,7 +388,7 @@ private:
             return false;
         }
         if (!where_.is_one_row && !has_keys && !errors_) return true; // a client's condition may find no row
-        const std::optional<SQLLEN> found = rows_found(*affected);
+        const std::optional<std::int64_t> found = Rows_Found(written_.table, where_, *affected, operation_);
         if (!found) return take_back(connection_, statement_, D_UPDATERECORD(19));
         if (where_.is_one_row)
             return !has_missed(where_, *found, written_.table, operation_) ||
@@ -399,15 +399,6 @@ private:
         }
         affected_ += std::max<SQLLEN>(*affected, 0);
         return true;
-    }
-
-    // Returns the number of rows found. Some databases do not count a row that had the new values already, so the row is then
-    // searched for. Returns no value after a failure, which is reported.
-    std::optional<SQLLEN> rows_found(SQLLEN affected) const {
-        const bool is_told = affected > 0 || (affected < 0 && where_.is_one_row);
-        if (is_told || !connection_.driver.counts_changed_rows_only) return affected;
-        const std::optional<std::int64_t> counted = Count_Rows(written_.table, where_, operation_);
-        return counted ? std::optional<SQLLEN>(*counted > 0 ? 1 : affected) : std::nullopt;
     }
 
     // Sets the key values in the condition to those of this row.
@@ -483,6 +474,14 @@ bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTIO
     const bool is_updated = Update(written, columns, where, {connection, caller}, errors).run();
     trace_sql(connection, "UpdateRecord end");
     return is_updated;
+}
+
+std::optional<std::int64_t> Rows_Found(const TTABLECOLUMNS& table, const TWHERE& where, std::int64_t affected,
+                                       const Operation& operation) {
+    const bool is_told = affected > 0 || (affected < 0 && where.is_one_row);
+    if (is_told || !operation.connection.driver.counts_changed_rows_only) return affected;
+    const std::optional<std::int64_t> counted = Count_Rows_To_Write(table, where, operation);
+    return counted ? std::optional<std::int64_t>(*counted > 0 ? 1 : affected) : std::nullopt;
 }
 
 bool DeleteRecord(const TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller) {

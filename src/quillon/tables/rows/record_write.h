@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "quillon/tables/rows/key_condition.h"
@@ -41,6 +42,12 @@ Inserted InsertRecord(const TWRITTENROWS& written, TDBCONNECTION& connection, co
 // keys included. Without keys, the record may have only one row.
 bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller,
                   const TROWERRORS* errors = nullptr);
+
+// The number of rows that an update has found. `affected` is the number that the driver has reported, or -1. Some databases do
+// not count a row that had the new values already (`DriverFacts::counts_changed_rows_only`); if it exists, the result is 1.
+// None after a failure, which is reported.
+std::optional<std::int64_t> Rows_Found(const utility::TTABLECOLUMNS& table, const TWHERE& where, std::int64_t affected,
+                                       const Operation& operation);
 
 bool DeleteRecord(const utility::TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller);
 
