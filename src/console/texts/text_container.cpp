@@ -14,6 +14,7 @@
 
 using krvu::sfutf8::From_UTF32;
 using krvu::sfutf8::utils::To_Lower;
+using strutils::in_quotes;
 using namespace std::string_literals;
 
 namespace textcontainer {
@@ -22,8 +23,6 @@ namespace {
 
 constexpr std::string_view modules[] = {"KNL", "QLN", "K02", "K03", "K04", "K05", "K06", "K07", "K08", "K09",
                                         "K10", "K11", "K12", "K13", "K14", "K15", "K16", "K17", "K18", "K19"};
-
-std::string quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
 
 // A text, or the warning if it was not found.
 struct Found {
@@ -43,7 +42,7 @@ const CLANGUAGE* find_language(const Contents& all, std::string_view section) {
 Found find(const Contents& all, std::string_view key, std::string_view section) {
     const std::string name = section_name(all, section);
     if (!all.sections.Get(name)) {
-        return {nullptr, "TextContainer: Section: " + quoted(name) + " for string: " + quoted(key) + " not found."};
+        return {nullptr, "TextContainer: Section: " + in_quotes(name) + " for string: " + in_quotes(key) + " not found."};
     }
     const CLANGUAGE* const language = find_language(all, name);
     if (!language) {
@@ -51,7 +50,7 @@ Found find(const Contents& all, std::string_view key, std::string_view section) 
                              " is not supported."};
     }
     const CTEXT* const text = language->Texts.Search(To_Lower(key));
-    if (!text) return {nullptr, "TextContainer: String: " + quoted(key) + " not found in section: " + quoted(name) + "."};
+    if (!text) return {nullptr, "TextContainer: String: " + in_quotes(key) + " not found in section: " + in_quotes(name) + "."};
     return {text, {}};
 }
 

@@ -17,7 +17,7 @@ std::vector<std::string>& vector() {
 }
 
 // Puts an argument in quotes if necessary. Backslashes are doubled only directly before a quote.
-std::string quoted(std::string_view argument) {
+std::string quoted_argument(std::string_view argument) {
     if (!argument.empty() && argument.find_first_of(" \t\"") == std::string_view::npos) return std::string(argument);
     std::string result = "\"";
     std::size_t backslashes = 0;
@@ -54,8 +54,9 @@ std::string Raw_Argument(std::int32_t number) {
 std::string Command_Name() { return Raw_Argument(0); }
 
 std::string Command_Line() {
-    std::string line = quoted(Command_Name());
-    for (std::int32_t number = 1; number <= Argument_Count(); ++number) line += ' ' + quoted(printable(Argument(number)));
+    std::string line = quoted_argument(Command_Name());
+    for (std::int32_t number = 1; number <= Argument_Count(); ++number)
+        line += ' ' + quoted_argument(printable(Argument(number)));
     return line;
 }
 

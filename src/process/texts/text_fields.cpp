@@ -60,6 +60,8 @@ std::u32string Unquote(std::u32string_view text) {
     return std::u32string(text);
 }
 
+std::string in_quotes(std::string_view text) { return '"' + std::string(text) + '"'; }
+
 std::size_t Index_Outside_Quotes(std::u32string_view text, std::u32string_view pattern) {
     if (pattern.empty()) return 0;
     bool quoted = false;

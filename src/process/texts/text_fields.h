@@ -20,6 +20,9 @@ namespace strutils {
 // Removes the blanks at both ends. If the text then begins and ends with a quote, removes these quotes.
 std::u32string Unquote(std::u32string_view text);
 
+// Returns the text between two double quotes. Quotes inside the text stay as they are.
+std::string in_quotes(std::string_view text);
+
 // Returns the position of the first occurrence that begins outside quotes. The first position is 1; 0 means "not found". An
 // empty pattern is never found.
 std::size_t Index_Outside_Quotes(std::u32string_view text, std::u32string_view pattern);

@@ -17,6 +17,7 @@
 #include "process/diagnostics/debug_categories.h"
 #include "process/locks/locks.h"
 #include "process/os/files_and_process.h"
+#include "process/texts/text_fields.h"
 #include "quillon/state/answers.h"
 
 namespace dbblobreadwrite {
@@ -25,13 +26,12 @@ using cono::Line_Kind;
 using m::db::CDB_BLOB_CTRLMSG;
 using m::db::TDBOPERATION;
 using mess32::TRESULTCODE;
+using strutils::in_quotes;
 using namespace transstore::data;
 
 namespace {
 
 std::int32_t trace_category = 0;
-
-std::string quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
 
 std::unique_ptr<m::CTRANSSTATUS> refusal(std::int32_t TransactId, std::string text) {
     return utility::Status_Answer<m::CTRANSSTATUS>(TransactId, {.result = TRESULTCODE::OTHER_ERROR, .text = std::move(text)});
@@ -118,12 +118,12 @@ void CCLIENT2NDHND::TransAccept(const CDB_BLOB_CTRLMSG& request, TTRANSSTOREDATA
     if (request.blockSize < 0)
         return refuse(control.TransactId, "block size " + number::image(request.blockSize) + " is wrong!");
     if (control.operation == TDBOPERATION::DB_READ) {
-        log([&] { return "TransAccept - reading column " + quoted(request.blobColName) + " was started."; });
+        log([&] { return "TransAccept - reading column " + in_quotes(request.blobColName) + " was started."; });
     } else if (control.operation != TDBOPERATION::DB_UPDATE) {
         return refuse(control.TransactId, "operation " + enumeration::image_or_number(control.operation) + " is wrong!");
     } else if (std::cmp_less(request.blobData.size(), request.blockSize)) {
         log([&] {
-            return "TransAccept - updating column " + quoted(request.blobColName) + " ( NULL / ONE SLICE ) was started.";
+            return "TransAccept - updating column " + in_quotes(request.blobColName) + " ( NULL / ONE SLICE ) was started.";
         });
     } else {
         return begin_upload(request);
@@ -144,7 +144,7 @@ void CCLIENT2NDHND::begin_upload(const CDB_BLOB_CTRLMSG& request) {
         log_error(failure.message());
     }
     log([&] {
-        return "TransAccept - creating temporary file " + quoted(stored_->fileName) + (file_ ? " was started." : " failed!");
+        return "TransAccept - creating temporary file " + in_quotes(stored_->fileName) + (file_ ? " was started." : " failed!");
     });
     append(request.blobData);
 }
@@ -178,10 +178,11 @@ void CCLIENT2NDHND::append(std::span<const std::uint8_t> block) {
 
 void CCLIENT2NDHND::end_upload() {
     const std::unique_ptr<const CDB_BLOB_CTRLMSG> request = std::move(stored_);
-    if (!file_) return refuse(request->ctrlData.TransactId, "filling temporary file " + quoted(request->fileName) + " failed!");
+    if (!file_)
+        return refuse(request->ctrlData.TransactId, "filling temporary file " + in_quotes(request->fileName) + " failed!");
     log([&] {
-        return "request for update column " + quoted(request->blobColName) + " from temporary file " +
-               quoted(request->fileName) + " was sent to DB.";
+        return "request for update column " + in_quotes(request->blobColName) + " from temporary file " +
+               in_quotes(request->fileName) + " was sent to DB.";
     });
     forward_(*request, key_, std::move(file_));
 }

@@ -49,7 +49,7 @@ TEST(ExceptionCount, AnswersCommands) {
     ask("reset");
     EXPECT_EQ(ask("show"), "Exception count = 0\n");
     for (const char* unknown : {"Show", "show ", ""}) EXPECT_TRUE(ask(unknown).starts_with("USAGE:\n  show\n")) << unknown;
-    EXPECT_THROW(std::string().at(1), std::out_of_range);
+    EXPECT_THROW(static_cast<void>(std::string().at(1)), std::out_of_range);
     WrittenLines::take();
     EXPECT_EQ(ask("show"), "Exception count = 1\n");
     EXPECT_EQ(WrittenLines::take(), (std::vector<std::string>{"I RTI::ExceptionCount::Request:", "I show",

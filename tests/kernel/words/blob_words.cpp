@@ -106,7 +106,7 @@ constexpr DatabaseWord words_on_blobs[] = {
 CDB_BLOB_CTRLMSG blob_request(const Names& names, std::string words) {
     CDB_BLOB_CTRLMSG request;
     m::db::TDBCTRLREC& data = request.ctrlData;
-    const Named& target = object(names, next_word(words), data.dbTransId);
+    const Named target = object(names, next_word(words), data.dbTransId);
     data.bDbsOperation = target.table == 0;
     data.DbTableId = data.bDbsOperation ? target.id() : target.table;
     data.Handle = data.bDbsOperation ? 0 : target.number;

@@ -194,7 +194,7 @@ Reply end(Names& names, std::string words) {
 Reply open_table(Names& names, std::string words) {
     const std::string handle = next_word(words);
     m::db::CDB_CONNECTMSG request;
-    const Named& table = object(names, next_word(words), request.dbTransId);
+    const Named table = object(names, next_word(words), request.dbTransId);
     request.DbTableId = table.id();
     request.accessMode = words.empty() ? Table::writable : static_cast<std::uint8_t>(std::stoi(words));
     return opened(names, handle, request, {0, table.structure, table.kinds, table.id()});
@@ -206,7 +206,7 @@ template <TDBOPERATION operation, std::int32_t rows = all_rows>
 Reply control(Names& names, std::string words) {
     m::db::CDB_CTRLMSG request;
     m::db::TDBCTRLREC& data = request.ctrlData;
-    const Named& target = object(names, next_word(words), data.dbTransId);
+    const Named target = object(names, next_word(words), data.dbTransId);
     data.operation = operation;
     data.bDbsOperation = target.table == 0;
     data.DbTableId = data.bDbsOperation ? target.id() : target.table;

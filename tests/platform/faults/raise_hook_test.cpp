@@ -30,7 +30,7 @@ TEST(RaiseHook, SeesWhatTheProgramAndTheLibraryRaise) {
         throw errors::RANGE_ERROR("own");
     } catch (const std::exception&) {
     }
-    EXPECT_THROW(std::string().at(1), std::out_of_range);
+    EXPECT_THROW(static_cast<void>(std::string().at(1)), std::out_of_range);
     EXPECT_THROW(throw 1, int);
     try {
         throw std::runtime_error("again");
