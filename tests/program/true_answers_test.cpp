@@ -579,7 +579,7 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterACallThatHidesTheLossOfItsWork) {
     )");
     for (const std::string request :
          {"execute in CALL p(#)", "select PLANT@t INT CALL p(#)", "prepare in INT CALL p(#)", "call in (0), (#) CALL p(?)",
-          "execute in SET STATEMENT lock_wait_timeout = 5 FOR CALL p(#)"}) {
+          "execute in SET STATEMENT lock_wait_timeout = 5 FOR CALL p(#)", "execute in /*!50000 CALL p(#) */"}) {
         for (const std::string how : {"0", "1", "2", "3"}) {
             const std::string line = std::string(request).replace(request.find('#'), 1, how);
             SCOPED_TRACE(line);
@@ -621,14 +621,41 @@ TEST_F(TrueAnswersOfMariadb, NoStatementSwitchesTransactionsOff) {
     }
 }
 
-// The driver would not read the result of such a statement, and crash in the next call.
-TEST_F(TrueAnswersOfMariadb, AResultBehindSetStatementIsRefused) {
-    const std::string set = "SET STATEMENT max_statement_time = 9 FOR ";
-    expect({{"connect d PLANT", "OK"}, {"execute d " + set + "INSERT INTO t VALUES ('m', 3)", "OK, 1 rows"}});
-    for (const std::string request : {"execute d ", "prepare d INT ", "select PLANT INT "}) {
-        for (const std::string with_result : {"SELECT v FROM t", "(SELECT 1)", "DELETE FROM t RETURNING v"})
-            expect_failure(request + set + with_result, "SET STATEMENT");
+// The driver would leave the results of these statements unread, or look for results that do not exist, and crash then.
+TEST_F(TrueAnswersOfMariadb, EveryStatementGivesItsResultAndHarmsNoOther) {
+    database.client("CREATE TABLE u (id INTEGER);");
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect({{"connect d PLANT", "OK"}, {"begin s PLANT", "OK"}, {"connect in PLANT@s", "OK"}});
+    const std::pair<std::string, std::string> cases[] = {
+        {"CREATE OR REPLACE TRIGGER g AFTER UPDATE ON t FOR EACH ROW BEGIN DELETE FROM u; DELETE FROM u; END", "OK"},
+        {"IF 1 THEN SELECT 1; END IF", "OK\n1"},
+        {"BEGIN NOT ATOMIC SELECT 'Ž;'; SELECT 2; END", "OK\nŽ;"},
+        {"VALUES ('a'), ('?')", "OK\na\n?"},
+        {"CHECKSUM TABLE mysql.nowhere", "OK\nmysql.nowhere"},
+        {"/*!50000 SELECT name FROM t WHERE v = 2 */", "OK\nz"},
+        {"/*!50000 SELECT id FROM u */", "OK"},
+        {"DELETE FROM t WHERE (v = 9)RETURNING v", "OK"},
+        {"SET STATEMENT max_statement_time = 9 FOR SELECT name FROM t ORDER BY v", "OK\na\nz"},
+        {"SET STATEMENT sql_mode = 'ANSI' FOR BEGIN NOT ATOMIC SELECT 7; END", "OK\n7"},
+    };
+    for (const auto& [statement, answer] : cases) {
+        for (const std::string& request : {"execute d " + statement, "execute in " + statement}) {
+            EXPECT_TRUE(run(request).outcome.starts_with("OK")) << request;
+            expect({{"select PLANT INT SELECT 42", "OK\n42"}, {"select PLANT@s INT SELECT 43", "OK\n43"}, {"commit s", "OK"}});
+        }
+        expect({{"select PLANT TXT " + statement, answer},
+                {"select PLANT@s TXT " + statement, answer},
+                {"commit s", "OK"},
+                {"prepare d TXT " + statement, "OK"}});
+        if (answer != "OK") expect({{"fetch d 9", answer}});
     }
+    expect({{"execute d HANDLER t OPEN", "OK, 0 rows"},
+            {"select PLANT TXT HANDLER t READ FIRST", "OK\na"},
+            {"execute d HANDLER t CLOSE", "OK, 0 rows"},
+            {"prepare d TXT SET STATEMENT max_statement_time = 9 FOR SELECT name FROM t WHERE v = #PAR#", "OK"},
+            {"bind d (2)", "OK"},
+            {"fetch d 9", "OK\nz"},
+            {"execute d SET STATEMENT max_statement_time = 9 FOR INSERT INTO t VALUES ('m', 3)", "OK, 1 rows"}});
     EXPECT_EQ(rows(), at_first + "m|3\n"s);
 }
 

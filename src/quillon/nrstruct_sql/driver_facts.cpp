@@ -45,6 +45,8 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .hides_later_errors = mariadb,
         .prepare_checks_nothing = postgresql,
         .sends_arrays_at_once = postgresql,
+        .judges_by_text = mariadb && driver.kind != MYSQL,
+        .expects_too_many_results = mariadb && driver.kind == MYSQL,
         .hangs_in_client_copy = postgresql,
         .cuts_pieces_of_texts = postgresql,
         .loses_pieces_of_oid = postgresql,

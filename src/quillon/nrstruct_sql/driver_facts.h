@@ -144,6 +144,15 @@ struct DriverFacts {
     // After an interruption, such as a timeout, the insert fails (tables/rows/row_arrays.h).
     bool sends_arrays_at_once = false;
 
+    // MariaDB's driver decides by the words and semicolons of a text which results its statement has. If it is wrong, the
+    // process crashes, or the connection's next statement gets the result. Quillon sends such a text in another form
+    // (special_statements.h).
+    bool judges_by_text = false;
+
+    // The same driver with a MySQL server, which does not know that form. Quillon looks for no further result after a result
+    // without columns.
+    bool expects_too_many_results = false;
+
     // PostgreSQL's driver hangs, or loses its session, when it executes `COPY ... FROM STDIN` or `COPY ... TO STDOUT`. Quillon
     // refuses a text that contains such a statement (special_statements.h).
     bool hangs_in_client_copy = false;

@@ -40,6 +40,50 @@ bool has_client_copy(Tokens tokens) {
     return false;
 }
 
+// --- the texts that MariaDB's driver misreads
+
+// Whether the text is certainly not one statement. A compound statement contains a part that begins with END or UNTIL.
+bool has_several_statements(std::string_view sql) {
+    return !may_hold(sql, Dialect::mariadb, [](Tokens tokens) {
+        bool is_single = true;
+        while (skip_statement(tokens)) {
+            const std::string_view first = Tokens(tokens).next();
+            if (is_one_of(first, {"END", "UNTIL"})) return true;
+            if (!first.empty() && first != ";") is_single = false;
+        }
+        return is_single;
+    });
+}
+
+// The driver finds RETURNING only behind a blank, and only if it reads all quotes as the server does.
+bool returns_rows(std::string_view sql) {
+    constexpr std::string_view word = "RETURNING";
+    const auto found = std::ranges::search(sql, word, [](char any, char upper) { return (any & ~0x20) == upper; });
+    return !found.empty() && has_word(sql, Dialect::mariadb, {word});
+}
+
+// Before the first word, there can be an executed comment, which the driver skips.
+bool is_misread(std::string_view sql) {
+    Tokens tokens(sql, Dialect::mariadb);
+    const std::string_view first = tokens.next_word();
+    if (sql.substr(0, sql.size() - tokens.rest().size()).find('!') != none) return true;
+    if (is(first, "SET")) return is(tokens.next(), "STATEMENT");
+    if (is_one_of(first, {"INSERT", "REPLACE", "UPDATE", "DELETE"})) return returns_rows(sql);
+    return !is_one_of(first, {"SELECT", "WITH", "CALL", "SHOW", "SAVEPOINT", "RELEASE", "COMMIT", "ROLLBACK", "PREPARE",
+                              "EXECUTE", "DEALLOCATE"});
+}
+
+std::string in_hexadecimal(std::string_view text) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string result;
+    result.reserve(2 * text.size());
+    for (const char each : text) {
+        result += digits[static_cast<unsigned char>(each) >> 4];
+        result += digits[each & 0xF];
+    }
+    return result;
+}
+
 } // namespace
 
 bool has_statement(std::string_view sql, Dialect dialect, Words words) {
@@ -69,15 +113,18 @@ bool copies_through_client(std::string_view sql) {
     return may_hold(sql, Dialect::postgresql, has_client_copy);
 }
 
-bool sets_variables_for_result(std::string_view sql) {
+// The server executes the text in the hexadecimal number. Inside the compound statement, the driver expects any number of
+// results.
+std::optional<std::string> hidden_from_driver(std::string_view sql) {
+    if (!is_misread(sql) || has_several_statements(sql)) return std::nullopt;
+    std::string markers;
     Tokens tokens(sql, Dialect::mariadb);
-    if (!is(tokens.next(), "SET") || !is(tokens.next(), "STATEMENT")) return false;
-    std::string_view token;
-    while (!(token = tokens.next()).empty() && !is(token, "FOR")) {
+    if (sql.find('?') != none) {
+        for (std::string_view token; !(token = tokens.next()).empty();) {
+            if (token == "?") markers += markers.empty() ? " USING ?" : ", ?";
+        }
     }
-    return !is_one_of(tokens.next(), {"INSERT", "REPLACE", "UPDATE", "DELETE", "LOAD", "SET", "DO", "CALL", "CREATE", "ALTER",
-                                      "DROP", "RENAME", "GRANT", "REVOKE", "TRUNCATE"}) ||
-           has_word(tokens.rest(), Dialect::mariadb, {"RETURNING"});
+    return "BEGIN NOT ATOMIC EXECUTE IMMEDIATE _utf8mb4 X'" + in_hexadecimal(sql) + "'" + markers + "; END";
 }
 
 } // namespace nrstruct_sql

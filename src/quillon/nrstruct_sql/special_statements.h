@@ -1,6 +1,8 @@
 // Finds statements in an SQL text that need special treatment, because a driver misreads them or does not notice their effect.
 #pragma once
 
+#include <optional>
+#include <string>
 #include <string_view>
 
 #include "foundation/text/sql_text.h"
@@ -24,8 +26,7 @@ bool ends_transaction(std::string_view sql, Dialect dialect);
 // receives the data, and ODBC has no functions for that.
 bool copies_through_client(std::string_view sql);
 
-// Whether the text is a SET STATEMENT of MariaDB for a statement that has a result. Its driver does not expect one, leaves it
-// unread, and crashes in the session's next call.
-bool sets_variables_for_result(std::string_view sql);
+// For a driver that `judges_by_text`: returns another text that does the same, if the driver would misread this one.
+std::optional<std::string> hidden_from_driver(std::string_view sql);
 
 } // namespace nrstruct_sql

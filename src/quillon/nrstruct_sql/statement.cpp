@@ -52,6 +52,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     opening_ = std::exchange(other.opening_, 0);
     kept_ = std::exchange(other.kept_, std::nullopt);
     runs_procedure_ = std::exchange(other.runs_procedure_, false);
+    is_hidden_ = std::exchange(other.is_hidden_, false);
     hidden_error_ = std::exchange(other.hidden_error_, std::nullopt);
     ends_transaction_ = std::exchange(other.ends_transaction_, false);
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
@@ -91,13 +92,21 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
         hidden_error_ = {threadvalue::first_own_error, "COPY from STDIN or to STDOUT is not possible through ODBC"};
         return SQL_ERROR;
     }
-    if (driver.gets_out_of_step && sets_variables_for_result(sql.text_)) {
-        hidden_error_ = {threadvalue::first_own_error,
-                         "SET STATEMENT is not possible through ODBC for a statement with a result"};
-        return SQL_ERROR;
-    }
     ends_transaction_ =
         (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_, driver.dialect);
+    const auto other = other_form(sql.text_);
+    is_hidden_ = other.has_value();
+    return other ? pass(SqlText(*other), narrow, wide) : pass(sql, narrow, wide);
+}
+
+// Returns the text in a form that the driver does not misread; no value if it can stay as it is. A text that may only read
+// must stay: the driver has to tell its columns before it is executed, and then also reads them correctly.
+std::optional<std::string> Statement::other_form(const std::string& text) const {
+    return connection_->driver.judges_by_text && !connection_->only_reads ? hidden_from_driver(text) : std::nullopt;
+}
+
+SQLRETURN Statement::pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const {
+    const DriverFacts& driver = connection_->driver;
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
     if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
@@ -244,16 +253,17 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     std::int32_t number = 0;
     bool has_columns = false;
     do {
-        has_columns = runs_procedure && statement.columns() > 0;
+        has_columns = connection.driver.calls_block_connection && statement.columns() > 0;
         if (execution.look && !execution.look(++number, returned)) return false;
+        if (!has_columns && connection.driver.expects_too_many_results) break;
         outcome = step(
             {.accept = Accept::no_data}, statement, [&] { return returned = SQLMoreResults(statement.handle()); },
             [&] { return execution.error_text(" (SQLMoreResults)"); });
     } while (outcome == Outcome::done);
     if (outcome == Outcome::failed) return false;
     SQLFreeStmt(statement.handle(), SQL_CLOSE);
-    // If a procedure has succeeded, its last result has no columns.
-    if (has_columns && connection.driver.hides_later_errors) {
+    // If a procedure or a compound statement has succeeded, its last result has no columns.
+    if (has_columns && (runs_procedure || statement.is_hidden()) && connection.driver.hides_later_errors) {
         connection.last_error = execution.error_text(" (SQLMoreResults)");
         statement.set_hidden_error(error_of_session(connection));
         return false;

@@ -81,6 +81,9 @@ public:
     // for them.
     bool runs_procedure() const { return runs_procedure_; }
 
+    // Whether the last text was sent as a part of a compound statement, because the driver would have misread it.
+    bool is_hidden() const { return is_hidden_; }
+
     // The number of columns of the current result; 0 when there is no result. This sends nothing to the server.
     std::size_t columns() const;
 
@@ -90,6 +93,8 @@ public:
 
 private:
     SQLRETURN send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
+    std::optional<std::string> other_form(const std::string& text) const;
+    SQLRETURN pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
     SQLRETURN note_work(SQLRETURN executed) const;
     bool has_failed_unprepared() const;
 
@@ -98,6 +103,7 @@ private:
     std::uint64_t opening_ = 0;
     std::optional<SqlText> kept_; // in place of a preparation
     mutable bool runs_procedure_ = false;
+    mutable bool is_hidden_ = false;
     mutable std::optional<sql_3x::utils::Diagnostics> hidden_error_;
     mutable bool ends_transaction_ = false; // its last text may do that
 };

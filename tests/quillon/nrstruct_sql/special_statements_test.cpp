@@ -44,3 +44,18 @@ TEST(TransactionEnd, IsOneOfTheTextsStatements) {
         EXPECT_FALSE(ends_transaction(text, Dialect::postgresql)) << text;
     EXPECT_TRUE(ends_transaction("/*!50000 ROLLBACK */", Dialect::mariadb));
 }
+
+TEST(HiddenText, IsOneThatMariadbsDriverWouldMisread) {
+    for (const char* const text :
+         {"/* all */ (SELECT 1 /*! + 1 */)", "# '\ninsert INTO t VALUES ('; returning ', ?)", "SET @a = 1", "{?= call f(?)}",
+          "DROP TABLE a; OPTIMIZE TABLE b;", "SELECT 1; /*! SELECT 2 */"})
+        EXPECT_EQ(hidden_from_driver(text), std::nullopt) << text;
+    for (const char* const text :
+         {"OPTIMIZE TABLE t;", "/*!50000 SELECT 1 */", "/*M! SHOW */ TABLES", "DELETE FROM t WHERE (v = 1)RETURNING v",
+          "set statement max_statement_time = 1 FOR SELECT 1",
+          "CREATE TRIGGER g AFTER INSERT ON t FOR EACH ROW BEGIN DO 1; DO 2; END", "a: REPEAT DO 1; UNTIL 1 END REPEAT",
+          "VALUES ('\\'), ('; DO 1; ')"})
+        EXPECT_NE(hidden_from_driver(text), std::nullopt) << text;
+    EXPECT_EQ(hidden_from_driver("DO ?-'?',? -- ?"),
+              "BEGIN NOT ATOMIC EXECUTE IMMEDIATE _utf8mb4 X'444F203F2D273F272C3F202D2D203F' USING ?, ?; END");
+}
