@@ -21,6 +21,7 @@ Chain::Place Chain::Reserve(std::size_t length) {
     place.length_ = length;
     chunks_.splice(chunks_.end(), further);
     fill_ = (fill_ + length) % Chunk_Size;
+    Count += static_cast<std::uint32_t>(length);
     return place;
 }
 

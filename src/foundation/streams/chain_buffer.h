@@ -40,6 +40,9 @@ public:
     Place Reserve(std::size_t length);
     static void Copy_Out(Place place, std::span<const std::uint8_t> bytes);
 
+    // The number of bytes that were appended or reserved. To find the length of a record, set it to 0 before the record.
+    std::uint32_t Count = 0;
+
     // Makes all bytes that were appended so far available to the reader.
     void Mark_Tail();
 

@@ -41,13 +41,16 @@ TEST(SendChain, ALengthIsPutBeforeItsRecordAcrossTwoChunks) {
     chain.Mark_Tail();
     chain.Read();
 
+    EXPECT_EQ(chain.Count, Chain::Chunk_Size - 2);
     const Chain::Place length = chain.Reserve(4);
+    EXPECT_EQ(chain.Count, Chain::Chunk_Size + 2);
+    chain.Count = 0;
     chain_buffer::CTYPEDOUTPUTSTREAM_MEMBUFFERTRANS stream(chain);
     root_stream::put(stream, std::uint16_t{0x0605});
     EXPECT_THROW(Chain::Copy_Out(length, Bytes(5)), errors::LENGTH_ERROR);
-    Chain::Copy_Out(length, Bytes{1, 2, 3, 4});
+    Chain::Copy_Out(length, root_stream::to_bytes(chain.Count));
     chain.Mark_Tail();
-    for (const Bytes& expected : {Bytes{1, 2}, Bytes{3, 4, 5, 6}, Bytes{}}) {
+    for (const Bytes& expected : {Bytes{2, 0}, Bytes{0, 0, 5, 6}, Bytes{}}) {
         const auto read = chain.Read();
         EXPECT_EQ(Bytes(read.begin(), read.end()), expected);
     }
