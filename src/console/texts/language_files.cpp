@@ -32,6 +32,15 @@ T read(ROOT_STREAM& stream) {
     return value;
 }
 
+// Messages contain texts of the same form, but there, positions below 1 have another meaning.
+std::string read_text(ROOT_STREAM& stream) {
+    const std::int64_t first = read<std::int32_t>(stream);
+    const std::int64_t last = read<std::int32_t>(stream);
+    if (last < first) return {};
+    if (first < 1) checked::fail("a text in a language file that begins before its first byte");
+    return root_stream::read_buffer<std::string>(stream, static_cast<std::size_t>(last - first + 1));
+}
+
 std::int32_t read_count(ROOT_STREAM& stream) {
     const auto count = read<std::int32_t>(stream);
     if (count < 0) checked::fail("a negative count in a language file");
@@ -58,14 +67,14 @@ bool read_sections(ROOT_STREAM& stream, LANGUAGE wanted) {
     bool present = false;
     try {
         while (true) {
-            Begin_Section(read<std::string>(stream));
+            Begin_Section(read_text(stream));
             for (std::int32_t blocks = read_count(stream); blocks > 0; --blocks) {
                 const LANGUAGE language = read_language(stream);
                 present |= language == wanted;
                 for (std::int32_t texts = read_count(stream); texts > 0; --texts) {
-                    const auto key = read<std::string>(stream);
-                    const auto index = read<std::string>(stream);
-                    const auto text = read<std::string>(stream);
+                    const std::string key = read_text(stream);
+                    const std::string index = read_text(stream);
+                    const std::string text = read_text(stream);
                     Add_Text(language, key, index.empty() ? std::nullopt : std::optional(Parse_Error_Index(index)), text);
                 }
             }

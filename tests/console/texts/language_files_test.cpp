@@ -48,6 +48,14 @@ TEST_F(LanguageFiles, AreLoadedSavedAndExported) {
     EXPECT_EQ(content_of(directory / "list"), "");
 }
 
+TEST_F(LanguageFiles, CountTheBytesOfATextFromOne) {
+    const std::string before = header + text("s") + count(1) + "\2" + count(1);
+    const std::string empty = count(0) + "\xFF\xFF\xFF\xFF"; // from 0 to -1
+    load(before + text("a") + empty + text("A"));
+    EXPECT_EQ(Get_Text("a", "s"), "A");
+    EXPECT_THROW(load(before + count(0) + count(0) + "b" + text("") + text("B")), errors::RANGE_ERROR);
+}
+
 TEST_F(LanguageFiles, MayEndAnywhereBehindTheirHeader) {
     EXPECT_THROW(load(header.substr(0, 8)), errors::END_ERROR);
     EXPECT_THROW(load(header + text("a") + "\xFF\xFF\xFF\xFF"), errors::RANGE_ERROR);
