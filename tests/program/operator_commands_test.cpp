@@ -214,6 +214,21 @@ TEST_F(OperatorCommands, HandlesAndConnectionsAreListed) {
     for (const auto& [command, expected] : cases) EXPECT_EQ(listing_at_rest(command, expected), expected) << command;
 }
 
+TEST_F(OperatorCommands, AFailedCommandForAnObjectIsAnswered) {
+    for (const auto& [object, command] :
+         {std::pair{"RTI:CRTIP_ResourceWatch", "list CS 2147483600"}, {"TaskPool::Task:StackSmallDynamic", "info\xFF"}}) {
+        const auto known = stand_in::find_object(kernel, object);
+        m::vct::CDM_RTICMDRQ request;
+        request.index = known.index;
+        request.serial = known.serial;
+        request.command = command;
+        const auto answer = kernel.ask<m::vct::CDM_RTICMDRESP>(request);
+        EXPECT_FALSE(answer->success);
+        EXPECT_EQ(answer->answer, "");
+        quillon.wait_for(std::string("Exception in RTI Command : ") + command);
+    }
+}
+
 TEST_F(BrokenTransaction, ListsItsHandles) {
     expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"connect other PLANT", "OK"}});
     EXPECT_TRUE(run("execute in SELECT pg_terminate_backend(pg_backend_pid())").outcome.starts_with("TR_ERROR"));

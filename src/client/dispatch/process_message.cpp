@@ -1,5 +1,7 @@
 #include "client/dispatch/process_message.h"
 
+#include <exception>
+#include <optional>
 #include <string>
 #include <typeinfo>
 
@@ -23,6 +25,7 @@
 #include "messages/m/connection.h"
 #include "messages/messdc/connection_control.h"
 #include "process/arguments/arguments.h"
+#include "process/diagnostics/assertions.h"
 #include "process/diagnostics/debug_categories.h"
 #include "process/diagnostics/run_time_information.h"
 #include "process/os/files_and_process.h"
@@ -77,8 +80,17 @@ void serve(const m::vct::CDM_RTI_GETRTIPS& request) {
     send(answer, request.replyTo, request);
 }
 
+// Returns nothing if there is no such object, or if the command fails.
+std::optional<std::string> execute(const m::vct::CDM_RTICMDRQ& request) try {
+    return rti::executive::Execute({request.index, request.serial}, request.command);
+} catch (const std::exception&) {
+    cono::Put_Line("Exception in RTI Command : " + request.command + "\n" + assertutils::information(assertutils::occurrence()),
+                   Line_Kind::E);
+    return std::nullopt;
+}
+
 void serve(const m::vct::CDM_RTICMDRQ& request) {
-    const auto text = rti::executive::Execute({request.index, request.serial}, request.command);
+    const auto text = execute(request);
     auto answer = answer_to<m::vct::CDM_RTICMDRESP>(request);
     answer.success = text.has_value();
     answer.answer = text.value_or("");
