@@ -45,7 +45,7 @@ std::string Process_File_Stem(TPROCESSKIND kind, prockind::TPROCESSROLE role, st
     if (is_one_of(prockind::Own_Kind, {4, 28, 29, 36, 37})) {
         // Each computer has only one such process, so the file name does not contain its name.
     } else if (!name.empty()) {
-        stem.append("-").append(name);
+        stem += "-" + filenameutils::As_File_Name(name);
     } else if (!hold_their_lines(prockind::Own_Kind)) {
         stem += "-SELF";
     } else if (Host_Name_Part_Wanted) {

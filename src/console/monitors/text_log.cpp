@@ -50,9 +50,8 @@ bool Open(CTEXTLOG& log, std::int32_t size_mb, std::string_view sub_directory, s
     // This is called before the lock is taken, because reading the settings can write lines.
     const std::string application_directory = registrykey::Get_Appl_Dir();
     const std::string directory = application_directory + '\\' + std::string(sub_directory) + "\\trace\\";
-    std::string stem(name);
-    std::ranges::replace_if(
-        stem, [](char c) { return c == '.' || c == '/' || c == '\\'; }, '_');
+    std::string stem = filenameutils::As_File_Name(name);
+    std::ranges::replace(stem, '.', '_');
     const std::string error = directory + stem + "_ERR";
     static_cast<void>(krvu::sbutf8::BOUNDED_256(path_of(error)));
 

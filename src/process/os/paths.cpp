@@ -65,6 +65,12 @@ std::string To_Backslashes(std::string_view path) {
     return result;
 }
 
+std::string As_File_Name(std::string_view name) {
+    std::string result = To_Slashes(name);
+    std::ranges::replace(result, '/', '_');
+    return result;
+}
+
 bool leads_upwards(std::string_view path) { return ("/" + To_Slashes(path) + "/").find("/../") != std::string::npos; }
 
 std::string Join(std::string_view directory, std::string_view name) {

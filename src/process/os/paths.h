@@ -31,6 +31,9 @@ std::string To_Backslashes(std::string_view path);
 // Returns true if a part of the path is "..".
 bool leads_upwards(std::string_view path);
 
+// Returns a name that a user has chosen as the name of a file or as a part of one: separators become "_".
+std::string As_File_Name(std::string_view name);
+
 // Joins the directory and the simple name to a path.
 std::string Join(std::string_view directory, std::string_view name);
 

@@ -214,6 +214,7 @@ TEST(LogFileNames, TellProcessesApart) {
     };
     EXPECT_EQ(stem(24, "", 0), "QLN-SELF");
     EXPECT_EQ(stem(24, "PLANT1", 2), "QLN-PLANT1-2");
+    EXPECT_EQ(stem(24, "plant/1\\a.b", 0), "QLN-plant_1_a.b");
     EXPECT_EQ(stem(4, "PLANT1", 2), "K04-2");
     EXPECT_EQ(stem(5, "PLANT1", 0), "K05-PLANT1");
     EXPECT_EQ(stem(5, "", 0), "K05");
