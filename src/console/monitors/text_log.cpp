@@ -28,11 +28,18 @@ void roll_over(const std::string& base, std::uint64_t size, std::uint64_t limit)
     if (os_services::Rename_File(path_of(base), previous)) ByteFile(path_of(base), ByteFile::Mode::APPEND_OR_CREATE).close();
 }
 
-// Appends to the file, which is created if necessary. If the file is then too large, it is renamed. Returns false if the file
-// cannot be written.
+ByteFile open(const std::string& path) try {
+    return {path, ByteFile::Mode::APPEND_OR_CREATE};
+} catch (const platform::NAME_ERROR&) { // the directory does not exist, or somebody has deleted it
+    filenameutils::Create_Path(filenameutils::Directory_Of(path));
+    return {path, ByteFile::Mode::APPEND_OR_CREATE};
+}
+
+// Appends to the file. The file and its directory are created if necessary. If the file is then too large, it is renamed.
+// Returns false if the file cannot be written.
 bool append(const std::string& base, std::string_view line, std::uint64_t limit) {
     try {
-        ByteFile file(path_of(base), ByteFile::Mode::APPEND_OR_CREATE);
+        ByteFile file = open(path_of(base));
         file.write(line);
         file.flush();
         const std::uint64_t size = file.size();
@@ -60,8 +67,7 @@ bool Open(CTEXTLOG& log, std::int32_t size_mb, std::string_view sub_directory, s
     log.error_ = error;
     log.size_limit_ = (static_cast<std::uint64_t>(std::max(size_mb, 0)) + 1) * MiB;
     log.enabled_ = !application_directory.empty() && !filenameutils::leads_upwards(sub_directory) &&
-                   filenameutils::Create_Path(directory) && append(log.main_, {}, log.size_limit_) &&
-                   append(log.error_, {}, log.size_limit_);
+                   append(log.main_, {}, log.size_limit_) && append(log.error_, {}, log.size_limit_);
     return log.enabled_;
 }
 

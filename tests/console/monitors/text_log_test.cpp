@@ -73,6 +73,13 @@ TEST_F(TextLog, PutsAwayWhatHasGrownTooLarge) {
     EXPECT_GT(content("db_ERR.log").size(), 1000U) << "one more MiB by the new limit";
 }
 
+TEST_F(TextLog, CreatesItsDirectoryAgain) {
+    ASSERT_TRUE(textlog::Open(log_, 1, "app", "db"));
+    fs::remove_all(file(""));
+    textlog::Put_Line(log_, "after that", true, true);
+    for (const char* name : {"db.log", "db_ERR.log"}) EXPECT_TRUE(content(name).ends_with("after that\r\n")) << name;
+}
+
 TEST_F(TextLog, StaysClosedWhereItCannotWrite) {
     ASSERT_TRUE(textlog::Open(log_, 1, "app", "db"));
     EXPECT_THROW(textlog::Open(log_, 1, "app", std::string(250, 'x')), errors::LENGTH_ERROR);
