@@ -20,6 +20,9 @@ using number::image;
 using synchro::Guard;
 using Lines = std::vector<std::string>;
 
+// The actions that the entry of a transaction keeps. Without a limit, a transaction that stays open would fill the memory.
+constexpr std::size_t most_actions = 1000;
+
 std::string time_image(TTIME time) { return nrcalendar::Image(time, "hh:mi:ss.mss dd-mm-rrrr", nrcalendar::Local_Offset()); }
 
 // Replaces the characters that a field of a line must not contain.
@@ -162,6 +165,7 @@ template class CMONITOR<CCONNELM>;
             ++last->count;
         } else {
             transaction.actions.Add({now, std::move(key), Set_Field(comment)});
+            if (transaction.actions.Count() > most_actions) transaction.actions.Remove_First();
         }
     });
 }

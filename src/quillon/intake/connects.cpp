@@ -86,7 +86,7 @@ Database database_to_open(Request& request, const Otherwise& otherwise, std::str
 // If the client has a page connection with this id already, the request must go to the same database connection; the pool might
 // choose another one. Returns false if there is no such page connection.
 bool queue_to_earlier_connect(Request& request, const TDBDETAIL& database, std::int32_t id) {
-    const auto earlier = Trans_Find1(id);
+    const auto earlier = Trans_Find2(id);
     return earlier && earlier->kind == THANDLEKIND::PAGE && !earlier->is_in_transaction() &&
            earlier->con->database.get() == &database && Queue_Request(*earlier->con, request);
 }

@@ -49,12 +49,6 @@ std::shared_ptr<TTRANSDETAIL> find(std::int32_t id) {
     return stored && !has_ended(*stored->Det->con) ? stored->Det : nullptr;
 }
 
-std::shared_ptr<TTRANSDETAIL> find(std::int32_t id, std::string_view found_text, std::string_view else_text) {
-    auto handle = find(id);
-    registry().monitor.Record_Transaction(id, handle ? found_text : else_text, false);
-    return handle;
-}
-
 // Call this under the lock when `come` replaces `gone`. Either of them may be null.
 void note_change(const TTRANSDETAIL* gone, const std::shared_ptr<TTRANSDETAIL>& come) {
     if (gone && gone->kind == THANDLEKIND::BROWSER) registry().browsers.erase({gone->table->id, gone->id});
@@ -102,8 +96,18 @@ bool TTRANSDETAIL::may_write_now() const {
     return present && present->definition.get()->access_right() == TTABLEDEFINITION::read_and_write;
 }
 
-std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id) { return find(id, "Find1 (TRUE)", "Find1 (FALSE)"); }
-std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id) { return find(id, "Find2 (TRUE)", "Find2 (FALSE)"); }
+std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id) {
+    auto handle = find(id);
+    registry().monitor.Record_Transaction(id, handle ? "Find1 (TRUE)" : "Find1 (FALSE)", false);
+    return handle;
+}
+
+std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id) {
+    auto handle = find(id);
+    // If there is no handle, nothing else would end the history of this id.
+    registry().monitor.Record_Transaction(id, handle ? "Find2 (TRUE)" : "Find2 (FALSE)", !handle);
+    return handle;
+}
 
 TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle) {
     Trans_Find1(handle->id); // this call only writes its trace

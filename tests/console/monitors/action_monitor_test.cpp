@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <regex>
 #include <vector>
 
@@ -78,6 +79,20 @@ TEST_F(ActionMonitor, KeepsEndedTransactionsForAWhile) {
     monitor.Switch_On(0);
     monitor.Record_Transaction(2, "freed", true);
     EXPECT_EQ(dumped()[0], "D Time T : 0 transaction(s) (+ 0 in history with depth 0 s). ON = TRUE.");
+}
+
+TEST_F(ActionMonitor, KeepsTheLastThousandActions) {
+    monitor.Switch_On(10);
+    for (int i = 0; i < 600; ++i) { // two places in turn, so each call is a new action
+        monitor.Record_Transaction(1, "a" + std::to_string(i), false);
+        monitor.Record_Transaction(1, "b" + std::to_string(i), false);
+    }
+    const TemporaryDirectory directory;
+    ASSERT_TRUE(monitor.Dump_Transactions(0, directory / "dump.csv"));
+    const std::string text = content_of(directory / "dump.csv");
+    EXPECT_EQ(std::ranges::count(text, '\n'), 1002); // with the two lines of the heading
+    EXPECT_EQ(text.find(";b99;"), text.npos);
+    EXPECT_NE(text.find(";a100;"), text.npos);
 }
 
 TEST_F(ActionMonitor, DumpsIntoAFile) {

@@ -89,6 +89,8 @@ TEST(Handles, LeaveTheirHistoryInTheActionMonitor) {
     EXPECT_TRUE(Monitor_Trans_Dump(7, open));
     Trans_Free(*handle);
     EXPECT_TRUE(Monitor_Trans_Dump(7, directory / "closed"));
+    EXPECT_EQ(Trans_Find2(8), nullptr); // ends the entry of an unknown handle at once
+    EXPECT_TRUE(Monitor_Trans_Dump(0, directory / "all"));
     Monitor_Trans_Stop();
     Monitor_Trans_Reset();
     const std::string history = content_of(open);
@@ -98,6 +100,7 @@ TEST(Handles, LeaveTheirHistoryInTheActionMonitor) {
         EXPECT_NE(place, history.npos) << text << " in " << history;
     }
     EXPECT_EQ(content_of(directory / "closed").find("Find2"), std::string::npos); // the handle's entry has ended
+    EXPECT_NE(content_of(directory / "all").find(" : 0 transaction(s)"), std::string::npos) << content_of(directory / "all");
 }
 
 TEST(Connections, GetFreeIds) {
