@@ -11,8 +11,9 @@ namespace platform {
 // An empty name and a null library are refused here, because `dlopen` and `dlsym` take them as the program itself.
 
 void* load_library(std::string_view name, Resolve references) {
-    if (name.empty()) return nullptr;
-    return dlopen(native_path(name).c_str(), RTLD_LOCAL | (references == Resolve::NOW ? RTLD_NOW : RTLD_LAZY));
+    const std::string path = native_path(name);
+    if (path.empty()) return nullptr;
+    return dlopen(path.c_str(), RTLD_LOCAL | (references == Resolve::NOW ? RTLD_NOW : RTLD_LAZY));
 }
 
 bool free_library(void* library) { return library && dlclose(library) == 0; }

@@ -55,7 +55,7 @@ DataDirectory Data_Directory(std::string_view application, std::string_view argu
     const std::string applications = registrykey::Get_Appl_Dir();
     const std::string below = std::string(application) + '\\' + std::string(argument);
     DataDirectory directory{false, filenameutils::To_Slashes(applications + '/' + below + '/')};
-    if (applications.empty() || filenameutils::leads_upwards(below) || below.find('\0') != std::string::npos) return directory;
+    if (applications.empty() || filenameutils::leads_upwards(below)) return directory;
     if (create) os_services::Try_Make_Directory(directory.path);
     directory.exists = os_services::Directory_Exists(directory.path);
     return directory;

@@ -29,8 +29,6 @@ int flags_of(ByteFile::Mode mode) {
 } // namespace
 
 ByteFile::ByteFile(std::string_view name, Mode mode) : name_(native_path(name)), writing_(mode != Mode::READ) {
-    // The operating system would only use the part of the name before the NUL.
-    if (name_.find('\0') != std::string::npos) throw NAME_ERROR("a file name holds a NUL");
     descriptor_ = Descriptor(::open(name_.c_str(), flags_of(mode) | O_CLOEXEC, 0666));
     if (!descriptor_ && errno == ENOENT) throw NAME_ERROR("no file " + name_);
     if (!descriptor_) fail("open");

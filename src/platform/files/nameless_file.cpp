@@ -14,6 +14,7 @@ namespace platform {
 
 NamelessFile::NamelessFile(std::string name) : name_(std::move(name)) {
     const std::string path = native_path(name_);
+    if (path.empty()) throw DEVICE_ERROR("a temporary file needs a name");
     const std::string directory = std::filesystem::path(path).parent_path() / ".";
     descriptor_ = Descriptor(::open(directory.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
     if (descriptor_) return;

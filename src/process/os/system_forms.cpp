@@ -131,9 +131,11 @@ std::int32_t Delete_File_On_Reboot(std::string_view name) { return platform::del
 
 bool Shell_Execute(std::string_view verb, std::string_view file) {
     if (!verb.empty() && verb != "open") return false;
+    std::string path = platform::native_path(file);
+    if (path.empty()) return false;
+    if (path.starts_with('-')) path.insert(0, "./"); // otherwise the program would read it as an option
     ProgramStart start;
-    // A name that begins with "-" must not be read as an option.
-    start.words = {"xdg-open", (file.starts_with('-') ? "./" : "") + platform::native_path(file)};
+    start.words = {"xdg-open", path};
     start.own_session = true;
     return start_program(std::move(start)).Error == 0;
 }

@@ -10,6 +10,9 @@
 #include <sched.h>
 #include <sys/stat.h>
 
+#include "platform/files/nameless_file.h"
+#include "process/os/paths.h"
+#include "process/os/programs.h"
 #include "tests/support/environment_variable.h"
 #include "tests/support/stand_in_program.h"
 #include "tests/support/temporary_directory.h"
@@ -227,6 +230,51 @@ TEST(OsServices, FindsFilesByRegularExpression) {
     EXPECT_EQ(calls, 3);
     EXPECT_TRUE(Find_Files(directory.path(), "", nullptr));
     EXPECT_FALSE(Find_Files(directory / "missing", "", nullptr));
+}
+
+// The operating system would only use the part of a name before the NUL, which is the name of another file.
+TEST(OsServices, FindsAndCreatesNothingUnderANameWithANul) {
+    const TemporaryDirectory directory;
+    const CurrentDirectory here(directory.path()); // nor does an operation use this directory in place of the name
+    const std::string file = directory.file("keep", "content"), tree = directory / "tree", made = directory / "made";
+    fs::create_directory(tree);
+    directory.file("tree/leaf", "");
+    const auto with_nul = [](const std::string& name) { return name + '\0' + ".bak"; };
+
+    for (const std::string& name : {with_nul(file), with_nul(made)}) {
+        EXPECT_FALSE(File_Exists(name));
+        EXPECT_FALSE(Can_Create_File(name));
+        EXPECT_EQ(Count_File_Bytes(name), -1);
+        EXPECT_FALSE(Copy_File(name, directory / "copy"));
+        EXPECT_FALSE(Copy_File(file, name));
+        EXPECT_FALSE(Rename_File(name, directory / "new"));
+        EXPECT_FALSE(Rename_File(file, name));
+        EXPECT_FALSE(Set_Read_Only_Flag(name, true));
+        EXPECT_FALSE(Delete_File(name));
+        EXPECT_EQ(Get_File_Size(name), -1.0);
+        EXPECT_FALSE(Get_File_Time_Stamp(name).Exists);
+        EXPECT_FALSE(os_services_windows::Find_First_File(name).Found);
+        EXPECT_NE(os_services_windows::Delete_File_On_Reboot(name), 0);
+        EXPECT_THROW(platform::NamelessFile{name}, platform::DEVICE_ERROR);
+    }
+    for (const std::string& name : {with_nul(tree), with_nul(made)}) {
+        EXPECT_FALSE(Directory_Exists(name));
+        EXPECT_FALSE(Is_Directory_Empty(name));
+        EXPECT_FALSE(Try_Make_Directory(name));
+        EXPECT_FALSE(filenameutils::Create_Path(name));
+        EXPECT_FALSE(Find_Files(name, "", nullptr));
+        EXPECT_FALSE(Delete_Directory_Contents(name));
+        EXPECT_THROW(Remove_Directory_Tree(name, true), DIRECTORY_ERROR);
+        EXPECT_EQ(Get_Disk_Free_Space(name), -1.0);
+    }
+    EXPECT_EQ(os_services_windows::Load_Library(with_nul("libm.so.6")), nullptr);
+    EXPECT_NE(os_services_exec::Execute({.Command_Line = with_nul("/bin/true")}), 0);
+    EXPECT_NE(os_services_exec::Execute({.Command_Line = "/bin/true", .Directory = with_nul(tree)}), 0);
+
+    EXPECT_EQ(content_of(file), "content");
+    EXPECT_TRUE(Is_Writable_File_Flag(file));
+    EXPECT_TRUE(File_Exists(tree + "/leaf"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(directory.path()), {}), 2);
 }
 
 TEST(OsServices, ExpandsVariablesInPaths) {

@@ -122,6 +122,7 @@ TEST(OsServicesWindows, OpensFilesWithTheDesktopsProgram) {
         EXPECT_EQ(opener.calls(), "<a b.pdf>\n");
         EXPECT_TRUE(Shell_Execute("open", "--manual"));
         EXPECT_EQ(opener.calls(), "<./--manual>\n");
+        EXPECT_FALSE(Shell_Execute("open", std::string("-a\0b", 4)));
         EXPECT_FALSE(Shell_Execute("print", "a"));
         EXPECT_FALSE(opener.was_called());
     }
