@@ -99,12 +99,13 @@ public:
 
 private:
     // Users write the patterns, and names are compared while locks are held. Therefore, an expression that would take seconds
-    // is stopped early.
+    // is stopped early. The limit of memory is necessary because each step of an expression with many groups copies them all.
     static pcre2_match_context* limits() {
         static pcre2_match_context* const context = [] {
             pcre2_match_context* made = pcre2_match_context_create(nullptr);
             if (!made) throw std::bad_alloc();
             pcre2_set_match_limit(made, 1'000'000);
+            pcre2_set_heap_limit(made, 10'000); // in KiB
             return made;
         }();
         return context;

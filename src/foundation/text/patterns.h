@@ -26,7 +26,8 @@ using RegexpHandle = std::shared_ptr<const Regexp>;
 RegexpHandle Compile_Regexp(std::string_view pattern, bool case_sensitive = false);
 
 // If `compiled` is not null, returns whether the expression matches any part of the name. An expression that needs too many
-// steps does not match. If `compiled` is null, returns whether the wildcard pattern matches the whole name (case-insensitive).
+// steps or too much memory does not match. If `compiled` is null, returns whether the wildcard pattern matches the whole name
+// (case-insensitive).
 bool Match_Pattern(std::string_view name, std::string_view pattern, const RegexpHandle& compiled);
 
 } // namespace fnmatch

@@ -81,9 +81,13 @@ TEST(Fnmatch, RegularExpressions) {
     EXPECT_FALSE(Match_Pattern("dbg.socket", "!^DBG", Compile_Regexp("!^DBG", true)));
 }
 
-// Each of these would take years if the function tried all possible ways to match.
+// The first two would take years if the function tried all possible ways to match. The last one would need 940 MB of memory.
 TEST(Fnmatch, HostilePatternsAreAnsweredAtOnce) {
     const std::string name(5000, 'a');
     EXPECT_FALSE(Match(name, "*a*a*a*a*a*a*a*a*b", true, false));
     EXPECT_FALSE(Match_Pattern(name + "b", "!(a+)+$", Compile_Regexp("!(a+)+$")));
+
+    std::string groups = "!";
+    for (int i = 0; i < 6000; ++i) groups += "()";
+    EXPECT_FALSE(Match_Pattern("a", groups, Compile_Regexp(groups)));
 }
