@@ -214,6 +214,31 @@ TEST_F(OperatorCommands, HandlesAndConnectionsAreListed) {
     for (const auto& [command, expected] : cases) EXPECT_EQ(listing_at_rest(command, expected), expected) << command;
 }
 
+// Clients and kernels choose these names. If one of them is not valid UTF-8, it is read as Windows-1250.
+TEST_F(OperatorCommands, AnInvalidNameIsListedLikeAnyOther) {
+    run("database OD\xE9 " + database.data_source());
+    m::db::CSTARTDBTRANSACTION start;
+    start.DatabaseId = static_cast<std::uint32_t>(words.number("PLANT"));
+    const std::int32_t transaction = open(start, "good");
+    m::db::CSQL_CONNECTMSG script;
+    script.DbTableId = start.DatabaseId;
+    script.dbTransId = transaction;
+    open(script, "od\xE9");
+
+    const std::string good = "->Db PLANT con 1:trans   PLANT: good", odd = "->Db PLANT con 1:dbase   PLANT: od\xE9",
+                      con = "->Db PLANT con 1:normal, 2 handles, transact " + std::to_string(transaction) + ", idle T";
+    const std::pair<std::string, Lines> cases[] = {
+        {"SHOW_HANDLE good INFO", framed({good})},
+        {"SHOW_HANDLE odé INFO", framed({odd})},
+        {"SHOW_HANDLE od\xE9 INFO", framed({odd})},
+        {"SHOW_CONNECT PLANT", framed({"->Db PLANT 1 cons", con})},
+        {"SHOW_CONNECT od\xE9", framed({"->Db OD\xE9 0 cons"})},
+        {"SET_WATCHDOG_QUEUE odé 5", framed({"->Db OD\xE9 0 cons"})},
+        {"TIME_STATISTICS odé", framed({})},
+    };
+    for (const auto& [command, expected] : cases) EXPECT_EQ(listing_at_rest(command, expected), expected) << command;
+}
+
 TEST_F(OperatorCommands, AFailedCommandForAnObjectIsAnswered) {
     for (const auto& [object, command] :
          {std::pair{"RTI:CRTIP_ResourceWatch", "list CS 2147483600"}, {"TaskPool::Task:StackSmallDynamic", "info\xFF"}}) {

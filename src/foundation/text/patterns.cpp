@@ -8,6 +8,7 @@
 #include <pcre2.h>
 
 #include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/code_pages.h"
 #include "foundation/text/letters/utf8.h"
 
 namespace fnmatch {
@@ -78,6 +79,14 @@ bool Match(std::string_view name, std::string_view pattern, bool case_sensitive,
     return Match_UTF32(To_UTF32(utils::To_Upper(name)), To_UTF32(utils::To_Upper(pattern)), literal_brackets);
 }
 
+bool Match_Name(std::string_view name, std::string_view pattern) {
+    return Match_UTF32(Matchable(name), Matchable(pattern), false);
+}
+
+std::u32string Matchable(std::string_view text) {
+    return krvu::sfutf8::To_UTF32(krvu::sfutf8::utils::To_Upper(krvu::sfutf8::From_UTF8_Or_Default(text)));
+}
+
 class Regexp {
 public:
     Regexp(std::string_view expression, bool case_sensitive) {
@@ -120,7 +129,7 @@ RegexpHandle Compile_Regexp(std::string_view pattern, bool case_sensitive) {
 }
 
 bool Match_Pattern(std::string_view name, std::string_view pattern, const RegexpHandle& compiled) {
-    return compiled ? compiled->is_found_in(name) : Match(name, pattern, false, false);
+    return compiled ? compiled->is_found_in(name) : Match_Name(name, pattern);
 }
 
 } // namespace fnmatch

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "foundation/containers/indexed_set.h"
-#include "foundation/text/letters/case_map.h"
-#include "foundation/text/letters/code_pages.h"
 #include "foundation/text/letters/utf8.h"
 #include "foundation/text/patterns.h"
 #include "process/locks/locks.h"
@@ -17,15 +15,9 @@ constinit std::array<std::atomic<State>, open_states> states{State::OFF}; // the
 
 namespace {
 
-// The form in which names and patterns are compared. It is made before the lock is taken: the conversion can report invalid
-// text, and this report can test a debug category.
-std::u32string matchable(std::string_view text) {
-    return krvu::sfutf8::To_UTF32(krvu::sfutf8::utils::To_Upper(krvu::sfutf8::From_UTF8_Or_Default(text)));
-}
-
 struct TENTRY {
     TCATEGORYDESCR description;
-    std::u32string matchable_name;
+    std::u32string matchable_name; // made before the lock is taken, because a report of invalid text tests a debug category
     TCHANGECALLBACK callback;
     std::int32_t references = 1;
     bool untouched = true; // it has not been switched yet
@@ -70,7 +62,7 @@ bool apply(std::int32_t index, TENTRY& entry, bool on, bool force) {
 } // namespace
 
 std::int32_t Register(std::string_view name, std::string_view description, TCHANGECALLBACK callback) {
-    std::u32string matchable_name = matchable(name);
+    std::u32string matchable_name = fnmatch::Matchable(name);
     Registry& all = registry();
     const synchro::Guard guard(all.lock);
 
@@ -128,7 +120,7 @@ void Set(std::int32_t index, bool on, bool force) {
 }
 
 void Set_By_Pattern(std::string_view pattern, bool on, bool force) {
-    std::u32string matchable_pattern = matchable(pattern);
+    std::u32string matchable_pattern = fnmatch::Matchable(pattern);
     Registry& all = registry();
     std::int32_t last = 0;
     TCHANGECALLBACK callback;

@@ -25,9 +25,8 @@ std::vector<std::shared_ptr<TDBDETAIL>> All_Databases() {
 
 std::vector<std::shared_ptr<TDBDETAIL>> Matching_Databases(std::string_view mask) {
     auto matching = All_Databases();
-    std::erase_if(matching, [&](const auto& database) {
-        return !fnmatch::Match(database->definition.get()->name(), mask, false, false);
-    });
+    std::erase_if(matching,
+                  [&](const auto& database) { return !fnmatch::Match_Name(database->definition.get()->name(), mask); });
     return matching;
 }
 

@@ -14,6 +14,7 @@
 #include "client/connection/send.h"
 #include "console/hub/hub.h"
 #include "foundation/text/letters/case_map.h"
+#include "foundation/text/letters/code_pages.h"
 #include "foundation/text/line_parser.h"
 #include "foundation/text/numbers/image.h"
 #include "process/texts/text_fields.h"
@@ -202,7 +203,7 @@ void Handle_Command(const m::CCOMMANDMESS& request) {
     if (request.command.empty()) return answer(request, ignored("Empty command - ignored!"));
     try {
         cono::Put_Line("Receiv HARK Command : " + request.command, cono::Line_Kind::I);
-        const Outcome outcome = execute(request.command);
+        const Outcome outcome = execute(krvu::sfutf8::From_UTF8_Or_Default(request.command));
         if (request.TID != 0) answer(request, outcome);
     } catch (const std::exception& failure) {
         const std::string name = errors::name_of(failure);

@@ -108,7 +108,7 @@ bool Time_Statistics(std::string_view databases_wanted, bool is_detailed) {
     std::vector<std::shared_ptr<TDBDETAIL>> chosen;
     databases().Iterate([&](const CDB_CONNECTOBJ& element) {
         const auto definition = element.Det->definition.get();
-        if (id ? element.HOBJ == *id : fnmatch::Match(definition->name(), databases_wanted, false, false)) {
+        if (id ? element.HOBJ == *id : fnmatch::Match_Name(definition->name(), databases_wanted)) {
             chosen.push_back(element.Det);
         }
     });

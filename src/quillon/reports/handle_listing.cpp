@@ -86,9 +86,8 @@ bool Show_Handle(std::string_view wanted, bool by_comment) {
         if (of_object) list_between_separators(of_object);
         return of_object != nullptr;
     }
-    return list_between_separators([&](const TTRANSDETAIL& handle) {
-        return fnmatch::Match(by_comment ? handle.comment : handle.name, wanted, false, false);
-    });
+    return list_between_separators(
+        [&](const TTRANSDETAIL& handle) { return fnmatch::Match_Name(by_comment ? handle.comment : handle.name, wanted); });
 }
 
 void Show_Handles_Of(const TCONDETAIL& con) {

@@ -60,6 +60,13 @@ TEST(Fnmatch, LetterCaseAndLiteralBrackets) {
     EXPECT_THROW(Match("\xFF", "*", true, false), krvu::sfutf8::INVALID_UTFENCODING);
 }
 
+TEST(Fnmatch, NamesThatAreNotValidUTF8AreReadAsWindows1250) {
+    EXPECT_TRUE(Match_Name("od\xE9", "ODÉ"));
+    EXPECT_TRUE(Match_Name("odé", "o?\xC9"));
+    EXPECT_FALSE(Match_Name("good", "od\xE9"));
+    EXPECT_TRUE(Match_Pattern("od\xE9", "od*", nullptr));
+}
+
 TEST(Fnmatch, RegularExpressions) {
     EXPECT_EQ(Compile_Regexp("DBG.*"), nullptr);
     EXPECT_TRUE(Match_Pattern("dbg.socket", "dbg.*", Compile_Regexp("dbg.*")));
