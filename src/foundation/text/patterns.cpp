@@ -96,6 +96,8 @@ public:
                                   case_sensitive ? 0 : PCRE2_CASELESS, &error, &position, nullptr));
     }
 
+    bool is_valid() const { return code_ != nullptr; }
+
     bool is_found_in(std::string_view text) const {
         if (!code_) return false;
         // Memory for the position of the match. PCRE2 needs it, but nobody reads it.
@@ -127,6 +129,8 @@ RegexpHandle Compile_Regexp(std::string_view pattern, bool case_sensitive) {
     if (!pattern.starts_with('!')) return nullptr;
     return std::make_shared<const Regexp>(pattern.substr(1), case_sensitive);
 }
+
+bool Is_Valid(const RegexpHandle& compiled) { return !compiled || compiled->is_valid(); }
 
 bool Match_Pattern(std::string_view name, std::string_view pattern, const RegexpHandle& compiled) {
     return compiled ? compiled->is_found_in(name) : Match_Name(name, pattern);

@@ -31,8 +31,9 @@ class Regexp;
 using RegexpHandle = std::shared_ptr<const Regexp>;
 
 // Compiles the regular expression after a '!'. Returns null when the pattern does not begin with '!'. An invalid expression
-// never matches.
+// never matches, and `Is_Valid` returns False for it.
 RegexpHandle Compile_Regexp(std::string_view pattern, bool case_sensitive = false);
+bool Is_Valid(const RegexpHandle& compiled);
 
 // If `compiled` is not null, returns whether the expression matches any part of the name. An expression that needs too many
 // steps or too much memory does not match. If `compiled` is null, works like `Match_Name`.

@@ -32,6 +32,7 @@ public:
         if (whole.empty()) whole = "*";
         if (std::string_view("?*+|").find(whole.front()) != std::string_view::npos) whole.insert(0, "[ -z]");
         expression_ = fnmatch::Compile_Regexp("!(*UTF)\\A(?:" + whole + ")\\z", true);
+        if (!fnmatch::Is_Valid(expression_)) throw errors::PATTERN_ERROR("no regular expression: " + whole);
     }
 
     // `path` is the path for the operating system, `name` the one for the caller. Both are necessary, because the name of a

@@ -230,6 +230,7 @@ TEST(OsServices, FindsFilesByRegularExpression) {
     EXPECT_EQ(calls, 3);
     EXPECT_TRUE(Find_Files(directory.path(), "", nullptr));
     EXPECT_FALSE(Find_Files(directory / "missing", "", nullptr));
+    EXPECT_FALSE(Find_Files(directory.path(), "(", nullptr));
 }
 
 // The operating system would only use the part of a name before the NUL, which is the name of another file.
