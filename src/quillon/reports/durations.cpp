@@ -51,7 +51,7 @@ constexpr std::string_view long_mask = "ddd hh:mi:ss.mss";
 void print_line(TREQUESTKIND kind, const TOPSTATIST& record) {
     Listing_Line(" Operation " + std::string(enumeration::image(kind)) + " executions" + number::image(record.executions) +
                  " total duration " + Interval_Image(record.total, long_mask) + ", average " +
-                 Interval_Image(record.total / record.executions, long_mask) + ", maximum " +
+                 Interval_Image(record.total / static_cast<double>(record.executions), long_mask) + ", maximum " +
                  Interval_Image(record.longest, long_mask) + " by " + record.slowest);
 }
 

@@ -15,7 +15,7 @@
 namespace utility {
 
 struct TOPSTATIST {
-    std::int32_t executions = 0;
+    std::int64_t executions = 0;
     double total = 0.0; // seconds, as the next one
     double longest = 0.0;
     std::string slowest; // what is known of the longest one
@@ -29,18 +29,16 @@ public:
     // Counts the first `kinds` kinds.
     explicit RequestStatistics(std::size_t kinds) : records_(kinds) {}
 
-    // Throws a range error for a kind that is not counted here, and when the number of executions has reached its limit.
-    // Nothing is recorded then.
+    // Throws a range error for a kind that is not counted here.
     void Record_Duration(TREQUESTKIND kind, double seconds, std::string_view request) {
         const std::scoped_lock guard(lock_);
         if (enumeration::code(kind) >= records_.size()) checked::fail("no such statistics");
         TOPSTATIST& record = records_[enumeration::code(kind)];
-        const std::int32_t executions = checked::add(record.executions, 1);
         if (record.executions == 0 || seconds > record.longest) {
             record.slowest = request;
             record.longest = seconds;
         }
-        record.executions = executions;
+        ++record.executions;
         record.total += seconds;
     }
 
