@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "messages/m-d/database.h"
 #include "messages/m-o/browser.h"
 #include "messages/m-o/notices.h"
 #include "messages/m/control.h"
@@ -782,6 +783,57 @@ TEST_F(BrowsersOfSQLite, AreAnsweredInTheirOwnForms) {
     }
     EXPECT_EQ(kernel.wait_for<m::o::DBNV>()->header.transNr, 900'001u); // the last change has refreshed the browser
     EXPECT_EQ(stored("id"), "3\n");
+}
+
+// The definition of a table contains two descriptions of it.
+TEST_F(BrowsersOfSQLite, AreToldWhatTheirTableIs) {
+    create_items(1);
+    m::d::CDB_TABLEMSG definition;
+    definition.table.structure_id = static_cast<std::uint32_t>(words.number("ITEM"));
+    definition.table.table_name = "items";
+    definition.table.access_right = 2;
+    sqlrec32::TOBJITEMDATA& item = definition.object.item;
+    item.object_id = static_cast<std::uint32_t>(words.number("ITEMS"));
+    item.database_id = static_cast<std::uint32_t>(words.number("PLANT"));
+    item.object_name = "ITEMS";
+    item.long_text = "All parts";
+    item.short_text = "T";
+    item.object_type = global::TOBJECTTYPE::NRRECORD;
+    item.word_b = 77;
+    mess32::TOBJBASEINFO expected;
+    expected.object_id = item.object_id;
+    expected.object_name = item.object_name;
+    expected.long_text = item.long_text;
+    expected.short_text = item.short_text;
+    expected.object_type = item.object_type;
+    expected.word_1 = item.word_b;
+
+    mess32::TOBJBASEINFO& other = definition.object.info;
+    other.object_id = 10;
+    other.object_name = "N";
+    other.long_text = "L";
+    other.short_text = "I";
+    other.word_1 = 11;
+    other.word_2 = 12;
+    other.byte_1 = 13;
+    other.word_3 = 14;
+    other.byte_2 = 15;
+    other.element_count = 16;
+    other.element_kind = 17;
+    other.structure_reference = 18;
+    other.word_4 = 19;
+    kernel.send(definition);
+    run("read ITEMS"); // waits for the definition
+
+    m::o::CGETDBP open;
+    open.TableId = item.object_id;
+    open.PageSize = 10;
+    open.TransactId = stand_in::next_request();
+    kernel.send(open);
+    const auto answer = kernel.wait_for<m::o::COBJOPENRESP>();
+    expected.value = kernel.wait_for<m::o::DBNV>()->value;
+    EXPECT_EQ(expected.value.record().elements.elements().size(), 4U);
+    EXPECT_TRUE(answer->object == expected) << answer->Image();
 }
 
 // --- lost sessions and results

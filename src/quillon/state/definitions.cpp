@@ -66,12 +66,14 @@ std::shared_ptr<TTABLEDETAIL> Find_Table(std::uint32_t id) {
 }
 
 mess32::TOBJBASEINFO Db_Object_Info(const mess32::TOBJDESCRIPTION& object, const global::TUNIVAL& value) {
-    mess32::TOBJBASEINFO info = object.info;
+    mess32::TOBJBASEINFO info; // its other fields keep their defaults, whatever `object.info` contains
     info.object_id = object.item.object_id;
     info.object_name = object.item.object_name;
     info.long_text = object.item.long_text;
+    info.short_text = object.item.short_text;
     info.object_type = object.item.object_type;
     info.value = value;
+    info.word_1 = object.item.word_b;
     return info;
 }
 
