@@ -66,6 +66,29 @@ TEST_F(DatabasesInTrouble, ASilentOneStopsNobodyElse) {
     for (const std::int32_t number : waiting) EXPECT_EQ(answer(number), "OK");
 }
 
+// The answer to the start of a database transaction has two fields for the request's number. If nobody has tried to start it,
+// the second one is 0.
+TEST_F(DatabasesInTrouble, TheStartOfATransactionIsAnsweredWithItsNumber) {
+    run("database AWAY nowhere");
+    run("database SHUT " + database.data_source() + " OFF");
+    expect({{"begin t PLANT", "OK"}});
+    const auto number_after = [&](const std::string& name, std::int32_t id) {
+        m::db::CSTARTDBTRANSACTION request;
+        request.DatabaseId = name.empty() ? 999'999 : static_cast<std::uint32_t>(words.number(name));
+        request.TransactId = id;
+        kernel.send(request);
+        const auto answer = kernel.wait_for<m::db::CSTARTDBTRANSACTIONANS>();
+        EXPECT_EQ(answer->status.TID, id);
+        EXPECT_EQ(answer->status.status == mess32::TTRANSSTATUS::TR_SUCCESS, name == "PLANT");
+        return answer->TransactId;
+    };
+    EXPECT_EQ(number_after("PLANT", 900'001), 900'001);
+    EXPECT_EQ(number_after("AWAY", 900'002), 900'002);
+    EXPECT_EQ(number_after("OTHER", words.number("t")), words.number("t")); // the number is in use
+    EXPECT_EQ(number_after("SHUT", 900'003), 0);
+    EXPECT_EQ(number_after("", 900'004), 0);
+}
+
 TEST_F(DatabasesInTrouble, AFullOneServesWhenThereIsRoom) {
     run("database PLANT " + database.data_source() + " MAX=3");
     expect({{"begin first PLANT", "OK"}, {"begin second PLANT", "OK"}});

@@ -30,6 +30,7 @@ struct Refusal {
     mess32::TRESULTCODE result = mess32::TRESULTCODE::OTHER_ERROR;
     std::int32_t ExtErrorCode = 0;
     std::string text = {};
+    bool was_queued = false; // for a worker; the answer to the start of a database transaction shows this
     // Of a browser's request: the object that it could not have.
     std::uint32_t object_id = 0;
     std::string object_name = {};

@@ -55,7 +55,11 @@ bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
     {
         // The connection may have begun to end after it was chosen for the request.
         const synchro::Guard guard(con.database->lock);
-        if (!con.MsgQueue.put_silently(request)) return false;
+        request->is_queued = true;
+        if (!con.MsgQueue.put_silently(request)) {
+            request->is_queued = false;
+            return false;
+        }
         if (opening) con.openings.push_back(*opening);
         Note_Queued(con);
     }
@@ -73,13 +77,14 @@ void Request_Done(TCONDETAIL& con, const TMSGQUEUEEL& request) {
 }
 
 void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal) {
-    Refusal with_object = refusal;
+    Refusal complete = refusal;
+    complete.was_queued = request.is_queued;
     if (request.table && refusal.object_id == 0) {
-        with_object.object_id = request.table->id;
-        with_object.object_name = request.table->definition.get()->name();
+        complete.object_id = request.table->id;
+        complete.object_name = request.table->definition.get()->name();
     }
     const client::AnswersBy by(request.kernel_connection); // this thread may be executing another request
-    for (Answer& answer : request.known.refuse(*request.message, with_object)) Send(std::move(answer));
+    for (Answer& answer : request.known.refuse(*request.message, complete)) Send(std::move(answer));
 }
 
 } // namespace utility

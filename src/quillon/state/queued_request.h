@@ -51,6 +51,7 @@ struct TMSGQUEUEEL {
     std::unique_ptr<platform::NamelessFile> upload; // the bytes of a BLOB that has come in blocks
     std::shared_ptr<const TREFRESHBATCH> refresh;
     bool refresh_queued = false; // the browser has an earlier refresh in the queue, so this one can be skipped
+    bool is_queued = false;      // for a worker
     std::int64_t arrival = rt_util::Now();
     std::int32_t kernel_connection = client::Request_Connection; // by which it came, and its answers are sent
 };

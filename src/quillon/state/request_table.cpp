@@ -93,6 +93,14 @@ Answers status(const m::CMESSAGE& request, const Refusal& refusal) {
     return one({std::move(answer), request.header.priority});
 }
 
+// The answer contains the request's id twice. The second one is 0 if the request was refused before a worker could get it.
+Answers transaction_start(const m::CMESSAGE& request, const Refusal& refusal) {
+    const std::int32_t id = as<m::db::CSTARTDBTRANSACTION>(request).TransactId;
+    auto answer = Status_Answer<m::db::CSTARTDBTRANSACTIONANS>(id, refusal);
+    answer->TransactId = refusal.was_queued ? id : 0;
+    return one({std::move(answer), request.header.priority});
+}
+
 Answers browser_open(const m::CMESSAGE& request, const Refusal& refusal) {
     return one(Error_Code_Answer(as<m::o::CGETDBP>(request).User, request.header, refusal));
 }
@@ -166,7 +174,7 @@ std::vector<TREQUESTCLASS> all_rows() {
         row<CSQL_PREPARE>(SQL_PREPARE, status<CSQL_PREPARE, CTRANSSTATUS>, traced),
         row<CSQL_BINDIN>(SQL_BINDIN, status<CSQL_BINDIN, CTRANSSTATUS>, traced),
         row<CSQL_FETCH>(SQL_FETCH, status<CSQL_FETCH, CDB_ANSREADMSG>, traced),
-        row<CSTARTDBTRANSACTION>(DB_TRANS_OPEN, status<CSTARTDBTRANSACTION, CSTARTDBTRANSACTIONANS>, traced),
+        row<CSTARTDBTRANSACTION>(DB_TRANS_OPEN, transaction_start, traced),
         row<CDBTRANSACTIONCONTROL>(DB_TRANS_CONTROL, status<CDBTRANSACTIONCONTROL, CTRANSSTATUS>),
         row<CSQL_EXECDIRECT>(SQL_EXEC_DIRECT, status<CSQL_EXECDIRECT, CTRANSSTATUS>, traced),
         row<CSQL_EXECPROC>(SQL_EXEC_PROC, status<CSQL_EXECPROC, CTRANSSTATUS>, traced),
