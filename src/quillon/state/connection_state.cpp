@@ -69,7 +69,7 @@ bool Note_Unused(TCONDETAIL& con, bool is_time_over) {
     } else if (con.connect_id >= 0 && !is_ending(con)) {
         Change_Connect_Id(con, Unique_Pool_Key(*con.database, con.number));
         con.state = AVAIL;
-        Db_Trace(con, "Thread no." + number::image(con.number) + ", reinserted as" + number::image(con.connect_id.load()));
+        Db_Trace(con, "Thread no." + number::image(con.number) + ", reinserted as " + number::image(con.connect_id.load()));
     }
     return true;
 }

@@ -4,6 +4,7 @@
 #include "messages/m-o/values.h"
 #include "quillon/reports/connection_count.h"
 #include "quillon/state/process_state.h"
+#include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/worker/worker_run.h"
 
 using namespace utility;
@@ -64,7 +65,8 @@ TEST_F(Threads, ServeTheirQueueAndEndWhenNobodyNeedsThem) {
 
 // This is also true when the transaction could not begin.
 TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
-    define("PRE=2");
+    ProcessLog log;
+    define("PRE=2;DEBUG");
     Watchdog_Period = 1; // makes the workers check their connections twice as often
     const ScriptedDriver driver("answer SQLConnectW ERROR 08001 0 no server\n");
     plant.con(-2, 7);
@@ -78,6 +80,7 @@ TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
     define("off");
     thread.join();
     EXPECT_EQ(con->state, TCONNECTSTATE::ZOMBIE);
+    EXPECT_EQ(std::ranges::count(log.lines(), "Db PLANT con 2:Thread no. 2, reinserted as -3"), 1);
     Watchdog_Period = 60;
 }
 
