@@ -17,6 +17,7 @@
 //            | "announce" NUMBER      -- SQLGetData reports this length for such a value
 //     ANSWER = FUNCTION RESULT [STATE NATIVE TEXT]
 //     RESULT = "SUCCESS" | "INFO" | "NO_DATA" | "ERROR"
+//            | "NEED_DATA" | "INVALID_HANDLE"
 //            | "DEAD"                 -- an error; all calls fail from then on, until a new connection
 //
 // A call without an answer in the script succeeds. The value "NULL" is an SQL NULL. Other values are converted to the C type
@@ -94,11 +95,9 @@ std::string rest_of(std::istringstream& line) {
 }
 
 Answer read_answer(std::istringstream& line) {
-    static const std::map<std::string, SQLRETURN> results{{"SUCCESS", SQL_SUCCESS},
-                                                          {"INFO", SQL_SUCCESS_WITH_INFO},
-                                                          {"NO_DATA", SQL_NO_DATA},
-                                                          {"ERROR", SQL_ERROR},
-                                                          {"DEAD", SQL_ERROR}};
+    static const std::map<std::string, SQLRETURN> results{
+        {"SUCCESS", SQL_SUCCESS},     {"INFO", SQL_SUCCESS_WITH_INFO},        {"NO_DATA", SQL_NO_DATA}, {"ERROR", SQL_ERROR},
+        {"NEED_DATA", SQL_NEED_DATA}, {"INVALID_HANDLE", SQL_INVALID_HANDLE}, {"DEAD", SQL_ERROR}};
     std::string result;
     Diagnostic diagnostic;
     line >> result;

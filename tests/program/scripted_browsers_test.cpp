@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "messages/m-log/log.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/program/browser_run.h"
 #include "tests/support/eventually.h"
@@ -62,8 +63,9 @@ protected:
         return at == std::string::npos ? listing : listing.substr(at + 6, listing.find('/', at) - at - 6);
     }
 
-private:
     const std::string scripted_source_ = add_data_source("scripted", "Script=" + quillon.directory() / "script" + "\n");
+
+private:
     std::string script_;
     std::size_t seen_ = 0;
 };
@@ -170,6 +172,19 @@ TEST_F(ScriptedBrowsers, AFetchThatFailsGetsOneMoreTry) {
     });
     expect({{"page_read p 1", failed + " 3: (HY000)no ErrorCode= 3"}});
     expect_brief({{"page_read p 1", broken}, {"next b", "9 = 0 + 2 + 7: 1..2"}});
+}
+
+// For these results, ODBC has no error message.
+TEST_F(ScriptedBrowsers, AFetchWithAnOddResultIsReportedOnce) {
+    begin("name Informix\nanswer SQLFetchScroll NEED_DATA\nanswer SQLFetchScroll INVALID_HANDLE\nalways " + rows(9));
+    expect_brief({{"pages p ITEMS 2", "OK, 9 rows"}, {"pages q ITEMS 2", "OK, 9 rows"}});
+    for (const auto& [request, what] :
+         {std::pair("page_read p 1", " : Unknown Error"), {"page_read q 1", " : Invalid Handle"}}) {
+        EXPECT_EQ(run(request).outcome, failed + " -70000: " + scripted_source_ + what);
+        EXPECT_EQ(std::string_view(kernel.wait_for<m::log::CLOGWRITEMSG>()->text), scripted_source_ + what);
+        EXPECT_EQ(kernel.next<m::log::CLOGWRITEMSG>(), nullptr);
+    }
+    expect_brief({{"page_read p 1", broken}, {"pages p ITEMS 2", "OK, 9 rows"}, {"page_read p 1", "OK: 1..2"}});
 }
 
 TEST_F(ScriptedBrowsers, APageConnectionLosesItsResultWithItsTransaction) {

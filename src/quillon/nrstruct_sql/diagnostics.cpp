@@ -28,15 +28,6 @@ BOUNDED_200 beginning_of(std::string_view text) {
     return BOUNDED_200(text.substr(0, length));
 }
 
-void write_system_log(std::string_view text) {
-    constexpr std::uint8_t database_error = 4;
-    m::log::CLOGWRITEMSG message;
-    if (kernel_connection.connection_id) message.sender_id = kernel_connection.connection_id();
-    message.text = beginning_of(text);
-    message.kind = database_error;
-    send(message);
-}
-
 void send_debug_message(std::int32_t requester, std::string text) {
     m::db::CDB_DBG_STR message;
     message.TransactId = requester;
@@ -47,6 +38,15 @@ void send_debug_message(std::int32_t requester, std::string text) {
 std::string description(const Caller& caller) { return caller.context ? caller.context->describe() : std::string(); }
 
 } // namespace
+
+void Send_Log_Write(std::string_view text) {
+    constexpr std::uint8_t database_error = 4;
+    m::log::CLOGWRITEMSG message;
+    if (kernel_connection.connection_id) message.sender_id = kernel_connection.connection_id();
+    message.text = beginning_of(text);
+    message.kind = database_error;
+    send(message);
+}
 
 bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) {
     if (Is_Not_Open(connection)) {
@@ -84,7 +84,7 @@ void Handle_Remark(TDBCONNECTION& connection, const Statement& statement, const 
 void ErrorReport(const TDBCONNECTION& connection, std::string_view text, std::string_view operation_text,
                  const Caller& caller) {
     const std::string name(std::string_view(connection.name));
-    write_system_log(name + std::string(text));
+    Send_Log_Write(name + std::string(text));
 
     std::string debug_text;
     const auto put = [&](const std::string& line) {

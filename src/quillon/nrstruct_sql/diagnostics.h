@@ -30,6 +30,9 @@ void trace_sql(const TDBCONNECTION& connection, const Text& text) {
     qln_trace::Trace_Sql(connection.log, connection.debug, text);
 }
 
+// Writes an entry into the system log. A long text is cut.
+void Send_Log_Write(std::string_view text);
+
 // Reads the driver's diagnostics into the thread's last SQL error (process/threads/last_sql_error.h). They are those of the
 // statement or, if it is empty, of the connection. If the connection is not open, returns false, and sets the code to 1 if
 // there was none. If the statement has been lost in a repair, the diagnostics that were read before stay.

@@ -10,6 +10,7 @@
 #include "base/checked.h"
 #include "console/monitors/database_trace.h"
 #include "foundation/text/numbers/image.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/buffers/literal.h"
 #include "quillon/nrstruct_sql/buffers/row_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
@@ -122,17 +123,16 @@ private:
         state_.current_rows.clear();
         select_.rows_fetched = 0;
         std::ranges::fill(select_.row_statuses, SQL_ROW_SUCCESS);
+        connection_.position = D_READPAGE(1);
+        const SQLRETURN result =
+            sql_3x::utils::SQLExtendedFetch(connection_.driver.fetches_by_odbc_2, select_.select.statement.handle(),
+                                            orientation, offset, select_.rows_fetched, select_.row_statuses.data());
+        connection_.position = D_READPAGE(2);
+        if (!SQL_SUCCEEDED(result) && result != SQL_NO_DATA && result != SQL_ERROR) return report_odd_result(result);
         const bool repairs = is_browser_ && operation_.caller.context; // a repair also reports the error
         return operation_.step(
-            {.position = D_READPAGE(1), .accept = Accept::no_data, .repair = repairs, .report = !repairs},
-            select_.select.statement,
-            [&] {
-                const SQLRETURN result =
-                    sql_3x::utils::SQLExtendedFetch(connection_.driver.fetches_by_odbc_2, select_.select.statement.handle(),
-                                                    orientation, offset, select_.rows_fetched, select_.row_statuses.data());
-                if (!SQL_SUCCEEDED(result) && result != SQL_NO_DATA && result != SQL_ERROR) report_odd_result(result);
-                return result;
-            },
+            {.accept = Accept::no_data, .repair = repairs, .report = !repairs}, select_.select.statement,
+            [&] { return result; },
             [&] {
                 trace_sql(connection_,
                           [&] { return "SQLExtendedFetchScroll Direction=" + number::image(orientation) + " failed, ret=-1"; });
@@ -141,10 +141,14 @@ private:
     }
 
     // Reports a result for which drivers have no error message.
-    void report_odd_result(SQLRETURN result) const {
+    Outcome report_odd_result(SQLRETURN result) const {
         const std::string text =
             std::string(connection_.data_source) + (result == SQL_INVALID_HANDLE ? " : Invalid Handle" : " : Unknown Error");
-        Report_Text_Error(connection_, text, operation_.caller);
+        threadvalue_errormsg::Set_SQL_Error(0, text);
+        Send_Log_Write(text);
+        qln_trace::Error(connection_.log, text, connection_.debug);
+        if (!connection_.auto_commit) has_lost_transaction(connection_);
+        return Outcome::failed;
     }
 
     PageRead end(Outcome outcome, std::int64_t row) {
