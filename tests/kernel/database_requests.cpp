@@ -32,6 +32,8 @@ void define(Kernel& kernel, const Database& database) {
     set(message.connection.parameters, database.parameters);
     set(message.connection.user_name, database.user);
     set(message.connection.password, database.password);
+    message.connection.times_in_utc = database.utc_offset.has_value();
+    message.connection.utc_offset = database.utc_offset.value_or(1);
     kernel.send(message);
 }
 

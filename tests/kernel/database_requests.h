@@ -16,6 +16,7 @@
 #include <chrono>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -34,6 +35,7 @@ struct Database {
     std::string parameters = {}; // "PRE=1;MAX=3"
     std::string user = {};
     std::string password = {};
+    std::optional<std::int32_t> utc_offset = {}; // of its times, in hours; none: they are local times
 };
 
 struct Column {

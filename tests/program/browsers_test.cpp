@@ -267,6 +267,43 @@ TEST_P(Browsers, EditsGoWithTheirTransaction) {
     EXPECT_EQ(stored(), "2|item 2\n3|three\n4|item 4\n5|item 5\n6|item 6\n");
 }
 
+// The browser knows the time that it has written, but not the row's present time in the database.
+TEST_P(Browsers, AnEditFindsItsRowOrNoneAfterAChangeOfTheTimeZone) {
+    create_items(4);
+    const auto store_times_in = [&](std::int32_t zone) {
+        stand_in::define(kernel, stand_in::Database{.id = static_cast<std::uint32_t>(words.number("PLANT")),
+                                                    .name = "PLANT",
+                                                    .data_source = database.data_source(),
+                                                    .utc_offset = zone});
+        run("read ITEMS"); // waits for the definition, which the requests of browsers could overtake
+    };
+    for (const char id : {'1', '2', '3', '4'}) {
+        const std::string hour = std::string(" SET taken = '2024-07-02 0") + id + ":00:00' WHERE id = " + id;
+        database.client("UPDATE items" + hour + ";");
+    }
+    run("table ITEMS PLANT ITEM " + table("items") + " 4"); // the key is the time
+    store_times_in(1);
+    const std::string three = run("browse b ITEMS 10 edit order id").rows.at(2).at(3);
+    expect_brief({{"auto_refresh b off", ""},
+                  {"pages p ITEMS 10 edit order id", "OK, 4 rows"},
+                  {"remove_row b 3", "OK"},
+                  {"set_cell b 2 4 (" + three + ")", "OK"},
+                  {"set_cell b 2 2 ('b')", "OK"},
+                  {"page_update p 1 1 (1, 'p', 0, 2024-07-02 09:00:00)", "OK"}});
+    EXPECT_EQ(stored(), "1|p\n2|b\n4|item 4\n");
+
+    store_times_in(2);
+    expect_brief({{"set_cell b 2 2 ('wrong')", broken},
+                  {"remove_row b 2", broken},
+                  {"page_delete p 1 1", broken},
+                  {"page b 1", "3 = 0 + 3 + 0: 1..4"},
+                  {"set_cell b 2 2 ('right')", "OK"}});
+    EXPECT_EQ(stored(), "1|p\n2|right\n4|item 4\n");
+    store_times_in(3); // since its last refresh, the browser has written no time
+    expect_brief({{"remove_row b 2", "OK"}});
+    EXPECT_EQ(stored(), "1|p\n4|item 4\n");
+}
+
 TEST_P(Browsers, AFailedEditLeavesEarlierWorkAlone) {
     create_items(4);
     database.client(

@@ -36,6 +36,7 @@ public:
     };
 
     const Note* find(std::int32_t row) const; // null when there is none
+    bool have_times() const;
     // Returns the note of a row, to be changed. A rollback takes back changes that are not committed yet.
     Note& change(std::int32_t row, bool is_committed);
 
@@ -61,6 +62,10 @@ struct TBROWSERSTATE : TPAGEQUERY {
     bool has_result() const { return select && select->select.statement && !select->is_closed; }
     // Whether an edit can name this row of the page, from 1 on.
     bool has_row(std::int32_t row) const;
+
+    // Call this when the time zone of the database's times has changed. The database still has the times of the notes as they
+    // were written in the old zone, so with the new zone, an edit could find another row. The SELECT must be executed again.
+    void after_change_of_zone();
 
     // The end of the database transaction that a page connection works in.
     void after_commit() { notes.commit(); }

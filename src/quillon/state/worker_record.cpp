@@ -9,6 +9,7 @@
 #include "foundation/text/numbers/image.h"
 #include "quillon/state/handle_registry.h"
 #include "quillon/state/queued_request.h"
+#include "values/nrcalendar/calendar.h"
 
 namespace utility {
 
@@ -25,6 +26,11 @@ void refuse_rest(const std::vector<std::unique_ptr<TMSGQUEUEEL>>& waiting) {
             cono::Put_Line("Error answering a request: " + errors::describe_current().message, cono::Line_Kind::E);
         }
     }
+}
+
+TTIMEZONE zone_of(const nrstruct_sql::TDBCONNECTION& connection) {
+    if (connection.utc) return {.offset = std::int64_t{connection.utc_offset} * 3600};
+    return {nrcalendar::Local_Offset(), nrcalendar::Summer_Time_Shift()};
 }
 
 } // namespace
@@ -81,6 +87,11 @@ void Begin_Request(TCONDETAIL& con) {
     con.busy = true;
     con.auto_commit = con.Task_NTC;
     if (!con.is_independent()) Take_Settings(con, *con.database->definition.get());
+    if (const TTIMEZONE zone = zone_of(con); std::exchange(con.zone, zone) != zone) {
+        con.handles.iterate([](const TOPENHANDLE& handle) {
+            if (handle.browser) handle.browser->after_change_of_zone();
+        });
+    }
 }
 
 void Reset_Request_State(TCONDETAIL& con) {

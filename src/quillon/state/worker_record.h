@@ -35,6 +35,13 @@ struct TNEWCONNECTION {
     std::string connect_string = {}; // of an independent connection
 };
 
+// In seconds: the offset from UTC, and what is added in summer.
+struct TTIMEZONE {
+    std::int64_t offset = 0;
+    std::int64_t summer_shift = 0;
+    bool operator==(const TTIMEZONE&) const = default;
+};
+
 struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     // Its name is "con 5:", or "DSN=source:" for an independent connection. Throws a LENGTH_ERROR for a connect string that is
     // too long or cannot be parsed.
@@ -78,6 +85,7 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     OpenHandles handles;
     std::set<std::uint32_t> changed_tables; // by its database transaction since the last commit, which refreshes them
     std::string comment;                    // of the request that is executed
+    TTIMEZONE zone;                         // of the database's times, for this request
 };
 
 // Gives the connection the settings of its database: the name, `DEBUG`, and how times are stored.
