@@ -38,6 +38,13 @@ void WorkerConnection::end_idle_transaction() {
     if (con.auto_commit && !Is_Not_Open(con) && !con.is_unusable && !keeps_result()) Commit(con);
 }
 
+void WorkerConnection::vacuum_if_due() {
+    if (!context_.needs_vacuum(con) || Is_Not_Open(con) || con.is_unusable || is_dead(con)) return;
+    if (con.has_work || con.is_transaction_void || keeps_result()) return;
+    // Although there is no work to commit, the driver may have begun a transaction.
+    if (Commit(con)) context_.vacuum(con);
+}
+
 // Called after a repair. The first worker that has repaired its connection makes the others check theirs.
 void WorkerConnection::spread_reconnect() {
     std::int32_t generation = seen_generation_;
@@ -55,6 +62,7 @@ void WorkerConnection::trace_availability(std::string_view label) {
 void WorkerConnection::After_Request() {
     reset_auto_commit();
     end_idle_transaction(); // this may be the first call that notices a broken connection
+    vacuum_if_due();
     if (con.reopened && !con.is_unusable) {
         spread_reconnect();
     } else if ((con.broken || Is_Not_Open(con)) && con.opening != 0 && is_broken()) {

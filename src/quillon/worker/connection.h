@@ -102,6 +102,10 @@ public:
     // read.
     void EmptyOperation();
 
+    // Vacuums the table with the client's parameters when this is due (session_context.h), unless a transaction is open. The
+    // thread calls this between two requests, and now and then while there are none.
+    void vacuum_if_due();
+
     // Call this after every request. It repairs a connection that is broken, ends a transaction that the database has begun by
     // itself, and makes the connection available to others.
     void After_Request();

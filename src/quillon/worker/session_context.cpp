@@ -3,6 +3,7 @@
 #include <string_view>
 #include <utility>
 
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
 #include "platform/thread.h"
 #include "process/diagnostics/debug_categories.h"
@@ -38,8 +39,6 @@ std::string with_table(std::string_view before, std::string_view behind = {}) {
     return std::string(before) + std::string(process_params_table) + std::string(behind);
 }
 
-bool empty_table(TCONDETAIL& con) { return Exec_Direct_Once(con, with_table("DELETE FROM ")); }
-
 bool create_table(TCONDETAIL& con) {
     const std::string type = Param_Column_Type(con.kind);
     const std::string columns = " (" + QuoteIdentifier(con, "PARAM_NAME") + type + " NOT NULL PRIMARY KEY," +
@@ -73,20 +72,22 @@ void Register_Context_Categories() {
 
 void SessionContext::Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner) {
     if (con.opening != opening_) begin_session(con);
+    if (std::exchange(con.has_own_end, false) || con.is_transaction_void) is_known_ = false;
+    const std::int32_t previous_version = version_in_table(owner);
     owner_ = owner;
     const bool has_owner = owner != m::db::TOWNER{};
     const Context context = has_owner ? dbctx::Find_Context(owner) : nullptr;
+    const bool ends_transaction = kind == TCONTEXTKIND::ROLLBACK || kind == TCONTEXTKIND::TRANS_CLOSE;
 
     std::string trace;
     const bool is_traced = debuginfo::Is_On(context_categories.csv);
     if (is_traced) {
         trace = with_table(";") + ";" + number::decimal(con.number) + ";" + std::string(enumeration::image(kind)) + ";" +
                 number::decimal(handle) + ";" + platform::thread_identity() + ";" + tag_of(owner) + ";" +
-                std::string(boolean::image(context != nullptr)) + ";" + number::decimal(version_of(written_)) + ";" +
-                number::decimal(version_of(context));
+                std::string(boolean::image(context != nullptr)) + ";" + number::decimal(previous_version) + ";" +
+                number::decimal(ends_transaction ? 0 : version_of(context));
     }
-    if (std::exchange(con.has_own_end, false) || con.is_transaction_void) is_known_ = false;
-    if (kind == TCONTEXTKIND::ROLLBACK || kind == TCONTEXTKIND::TRANS_CLOSE) {
+    if (ends_transaction) {
         is_known_ = false;
     } else {
         update(con, kind, context, trace);
@@ -99,10 +100,18 @@ void SessionContext::begin_session(const TCONDETAIL& con) {
     written_ = nullptr;
     is_known_ = true;
     rows_may_be_there_ = false;
+    is_possible_ = true;
+    vacuumed_ = 0;
+    emptyings_ = 0;
+}
+
+// The version of the owner's parameters that the table has; 0 for none.
+std::int32_t SessionContext::version_in_table(const m::db::TOWNER& owner) const {
+    return is_known_ && owner == owner_ ? version_of(written_) : 0;
 }
 
 void SessionContext::update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& context, std::string& trace) {
-    if (is_known_ && context == written_ && !is_always_written(kind)) return;
+    if (!is_possible_ || (is_known_ && context == written_ && !is_always_written(kind))) return;
     const bool commits = may_commit(con, kind);
     if (context) {
         std::string written;
@@ -126,7 +135,12 @@ void SessionContext::update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& c
 
 bool SessionContext::write(TCONDETAIL& con, const TCLIENTCONTEXT& context, std::string& written) {
     rows_may_be_there_ = true;
-    if (!empty_table(con) && !create_table(con)) return false;
+    if (!empty_table(con) && !create_table(con)) {
+        // In a transaction that is void, the reason may be that one.
+        is_possible_ = vacuumed_ != 0 || con.is_transaction_void;
+        return false;
+    }
+    if (vacuumed_ == 0) vacuumed_ = rt_util::Now();
     const bool is_shown = debuginfo::Is_On(context_categories.details) || debuginfo::Is_On(context_categories.csv);
     for (const auto& [name, value] : context.parameters) {
         const bool is_written = insert_row(con, name, value);
@@ -134,6 +148,11 @@ bool SessionContext::write(TCONDETAIL& con, const TCLIENTCONTEXT& context, std::
         if (!is_written) return false;
     }
     return true;
+}
+
+bool SessionContext::empty_table(TCONDETAIL& con) {
+    ++emptyings_;
+    return Exec_Direct_Once(con, with_table("DELETE FROM "));
 }
 
 // Whether the parameters are committed immediately. Normally, only the client commits its database transaction. But at its
@@ -148,6 +167,20 @@ bool SessionContext::commit(TCONDETAIL& con) const {
     if (Commit(con)) return true;
     Log_Request_Error(con, "Commit after SET PARAMS dbCtxId =" + tag_of(owner_) + " FAILED !");
     return false;
+}
+
+bool SessionContext::needs_vacuum(const TCONDETAIL& con) const {
+    constexpr std::int32_t most_emptyings = 1000; // after these, a change takes about 0.05 ms longer
+    if (con.kind != TDATABASEKIND::DB_PGSQL || vacuumed_ == 0) return false;
+    const std::chrono::duration<double> period = vacuum_period.load();
+    return emptyings_ >= most_emptyings || rt_util::Seconds_Since(vacuumed_) >= period.count();
+}
+
+void SessionContext::vacuum(TCONDETAIL& con) {
+    vacuumed_ = rt_util::Now();
+    emptyings_ = 0;
+    Exec_Direct_Once(con, with_table("VACUUM FREEZE "));
+    con.has_work = false; // the statement has worked outside of transactions
 }
 
 } // namespace utility

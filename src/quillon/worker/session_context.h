@@ -5,6 +5,8 @@
 // find them.
 #pragma once
 
+#include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -42,6 +44,9 @@ struct ContextCategories {
 inline ContextCategories context_categories;
 void Register_Context_Categories();
 
+// How long a session keeps its table before it is vacuumed. Only tests change it.
+inline std::atomic<std::chrono::seconds> vacuum_period = std::chrono::seconds(3600);
+
 // What one worker knows about the table `process_params_table` of its session.
 class SessionContext {
 public:
@@ -49,14 +54,23 @@ public:
     // continues. The handle is for the trace.
     void Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner);
 
+    // PostgreSQL never vacuums a temporary table by itself. Without that, each change of client makes the table larger. And as
+    // long as the session exists, the server must keep the numbers of all transactions since the table was made. When it has no
+    // more numbers, it refuses all changes, in all its databases. So the session must vacuum its table now and then.
+    bool needs_vacuum(const TCONDETAIL& con) const;
+    // Call this only while no transaction is open: inside one, the statement would fail and end the transaction.
+    void vacuum(TCONDETAIL& con);
+
     const m::db::TOWNER& owner() const { return owner_; }
 
 private:
     using Context = std::shared_ptr<const TCLIENTCONTEXT>;
 
     void begin_session(const TCONDETAIL& con);
+    std::int32_t version_in_table(const m::db::TOWNER& owner) const;
     void update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& context, std::string& trace);
     bool write(TCONDETAIL& con, const TCLIENTCONTEXT& context, std::string& written);
+    bool empty_table(TCONDETAIL& con);
     bool may_commit(const TCONDETAIL& con, TCONTEXTKIND kind) const;
     bool commit(TCONDETAIL& con) const;
 
@@ -65,6 +79,9 @@ private:
     Context written_;                // what was written last; null after an emptying
     bool is_known_ = true;           // whether the table has that still: nobody knows after a rollback
     bool rows_may_be_there_ = false; // until an emptying has been committed
+    bool is_possible_ = true;        // false after the table could not be created
+    std::int64_t vacuumed_ = 0;      // a reading of rt_util::Now(); 0 while there is no table
+    std::int32_t emptyings_ = 0;     // since then
 };
 
 } // namespace utility

@@ -65,6 +65,7 @@ private:
     bool stays_idle() {
         const TDB_PARAMS parameters = con_.parameters();
         if (parameters.OFF) return false;
+        worker_.vacuum_if_due();
         if (parameters.EO > 0 && con_.opening != 0 && rt_util::Seconds_Since(last_contact_) >= parameters.EO * 60.0) {
             worker_.EmptyOperation();
             last_contact_ = rt_util::Now();

@@ -1,9 +1,13 @@
 // The parameters of a client, which a worker writes to a temporary table in the database session.
 #include "client/transactions/transaction_store.h"
 #include "process/diagnostics/debug_categories.h"
+#include "quillon/state/process_state.h"
 #include "quillon/worker/dbctx.h"
+#include "quillon/worker/thread.h"
 #include "tests/odbc/test_database.h"
+#include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/worker/worker_run.h"
+#include "tests/support/eventually.h"
 
 using namespace utility;
 
@@ -15,6 +19,7 @@ class SessionContexts : public WorkerRun {
 protected:
     ~SessionContexts() override {
         for (const auto& owner : {ann, bob}) end_context(owner);
+        vacuum_period = std::chrono::hours(1);
     }
 
     // Each owner has a transaction of its own.
@@ -109,6 +114,126 @@ TEST_F(SessionContexts, MakeTheirTableAndNeverStopTheOperation) {
     EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|1") + " -> ERROR", "COMMIT"}));
     EXPECT_TRUE(wrote("con 1: Norda_PROCESS_PARAMS - Cannot update all parameters of dbCtxId =DbCtx[ 5; 7]!"));
     debuginfo::Set(context_categories.csv, false, true);
+}
+
+// MariaDB and SQLite have no such tables.
+TEST_F(SessionContexts, AreTriedOnceInASessionThatCannotHaveTheirTable) {
+    const ScriptedDriver driver("always SQLExecDirectW ERROR 42000 0 no\n");
+    Worker worker(plant.con(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    declare(ann, {{"A", "1"}});
+    declare(bob, {{"B", "2"}});
+    const auto attempts = [&] {
+        std::vector<std::size_t> counts;
+        for (const auto& owner : {ann, bob, nobody}) counts.push_back(written(worker, driver, owner).size());
+        return counts;
+    };
+    const std::vector<std::size_t> one_attempt{3, 0, 0}; // of DELETE, CREATE and COMMIT
+    log_lines();
+    EXPECT_EQ(attempts(), one_attempt);
+    EXPECT_EQ(log_lines().size(), 2U);
+    EXPECT_EQ(attempts(), std::vector<std::size_t>(3));
+    CloseDatabase(worker.con, true);
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    EXPECT_EQ(attempts(), one_attempt);
+}
+
+// The trace shows the version of the owner's parameters that the table had before, and the one that it has now.
+TEST_F(SessionContexts, AreTracedWithTheirVersions) {
+    ProcessLog log;
+    Register_Context_Categories();
+    debuginfo::Set(context_categories.csv, true, true);
+    const ScriptedDriver driver;
+    Worker worker(plant.con(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    declare(ann, {{"A", "1"}});
+    declare(bob, {{"B", "2"}});
+    using enum TCONTEXTKIND;
+    const struct {
+        TCONTEXTKIND kind;
+        m::db::TOWNER owner;
+        std::string versions;
+    } steps[] = {{SQL_FETCH, ann, ";0;1"},   {SQL_FETCH, ann, ";1;1"},   {ROLLBACK, ann, ";1;0"},
+                 {SQL_FETCH, ann, ";0;1"},   {SQL_FETCH, bob, ";0;1"},   {SQL_FETCH, ann, ";0;1"},
+                 {TRANS_CLOSE, ann, ";1;0"}, {TRANS_CLOSE, ann, ";0;0"}, {SQL_FETCH, nobody, ";0;0"}};
+    log.lines();
+    for (const auto& step : steps) {
+        worker.set_context(step.kind, 7, step.owner);
+        const std::string traced = log.lines().at(0) + ";";
+        const std::string versions = (step.owner == nobody ? ";FALSE" : ";TRUE") + step.versions + ";";
+        EXPECT_NE(traced.find(versions), std::string::npos) << traced << versions;
+    }
+    debuginfo::Set(context_categories.csv, false, true);
+}
+
+// Without a vacuum, the table would grow with every change of client.
+TEST_F(SessionContexts, VacuumTheirTableAfterManyChanges) {
+    const ScriptedDriver driver("name PostgreSQL\n");
+    Worker worker(plant.con(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    declare(ann, {});
+    const auto vacuums = [&](int changes) {
+        driver.calls();
+        for (int change = 0; change < changes; ++change) {
+            worker.set_context(TCONTEXTKIND::SQL_FETCH, 7, change % 2 == 0 ? ann : nobody);
+            worker.After_Request();
+        }
+        return driver.calls({"SQLExecDirectW VACUUM"}).size();
+    };
+    EXPECT_EQ(vacuums(998), 0U);
+    EXPECT_EQ(vacuums(2002), 3U);
+}
+
+// As long as a table is neither vacuumed nor dropped, PostgreSQL cannot use the numbers of old transactions again.
+TEST_F(SessionContexts, HoldNoTransactionNumbersBack) {
+    const TestDatabase database(Engine::postgresql);
+    const auto age_of_tables = [&] { // that of the oldest one, in transactions
+        return std::stoi(
+            database.client("SELECT max(age(relfrozenxid)) FROM pg_class WHERE relname = 'norda_process_params';"));
+    };
+    const auto age = [&] { database.client("DO 'BEGIN FOR i IN 1..500 LOOP PERFORM txid_current(); COMMIT; END LOOP; END';"); };
+    define("PRE=2", database.data_source());
+    declare(ann, {{"A", "1"}});
+
+    const auto start_of_transaction = [](std::int32_t id) {
+        auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
+        start->TransactId = id;
+        start->idOwner = ann;
+        return std::make_unique<TMSGQUEUEEL>(std::move(start));
+    };
+
+    // A worker that is always busy.
+    Worker worker(plant.con(40, 1));
+    serve(worker, start_of_transaction(40));
+    EXPECT_EQ(result_of(40), TRESULTCODE::OK);
+    age();
+    serve(worker, statement(1, 40, {}, "CREATE TABLE kept (a INT)"));
+    EXPECT_GT(age_of_tables(), 500);
+    vacuum_period = std::chrono::seconds(0);
+    serve(worker, statement(2, 40, {}, "INSERT INTO kept SELECT 1 FROM Norda_PROCESS_PARAMS"));
+    EXPECT_GT(age_of_tables(), 500); // the transaction has work
+    EXPECT_TRUE(Commit(worker.con));
+    worker.After_Request();
+    EXPECT_LT(age_of_tables(), 500);
+    EXPECT_EQ(database.client("SELECT a FROM kept;"), "1\n");
+    serve(worker, end_of(40));
+    CloseDatabase(worker.con, true);
+
+    // A worker that has nothing to do.
+    vacuum_period = std::chrono::hours(1);
+    Watchdog_Period = 1; // so it wakes up every half second
+    const auto con = plant.con(50, 2);
+    platform::Thread thread = Start_Worker(con, FirstConnect::by_first_request);
+    auto start = start_of_transaction(50);
+    EXPECT_TRUE(Queue_Request(*con, start));
+    EXPECT_EQ(result_of(50), TRESULTCODE::OK);
+    age();
+    EXPECT_GT(age_of_tables(), 500);
+    vacuum_period = std::chrono::seconds(0);
+    EXPECT_TRUE(eventually([&] { return age_of_tables() < 500; }));
+    define("off");
+    thread.join();
+    Watchdog_Period = 60;
 }
 
 // If the temporary table does not exist yet, the client's transaction must not be lost.
