@@ -17,13 +17,20 @@ std::size_t allocated = 0;
 }
 
 // Not inlined, because the compiler would then warn about memory from `new` that is released with `free`.
-[[gnu::noinline]] void* operator new(std::size_t size) {
+[[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
     allocated += size;
-    if (void* const memory = std::malloc(size)) return memory;
+    return std::malloc(size);
+}
+[[gnu::noinline]] void* operator new(std::size_t size) {
+    if (void* const memory = operator new(size, std::nothrow)) return memory;
     throw std::bad_alloc();
 }
 [[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
 [[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+
+// Exceptions fill the memory in which the address sanitizer keeps the variables of functions that have returned. With g++ 14,
+// the sanitizer does this by default, and these tests would take many minutes.
+extern "C" const char* __asan_default_options() { return "detect_stack_use_after_return=0"; }
 
 namespace {
 

@@ -10,8 +10,9 @@
 
 #include "base/readable_name.h"
 
-// The linker defines these symbols: the header and the end of the executable's image.
-extern "C" const ElfW(Ehdr) __ehdr_start;
+// The linker defines these symbols: the start and the end of the executable's image. The ELF header is at the start, and the
+// program headers follow it, so the start is not declared as a single object of the header's size.
+extern "C" const char __ehdr_start[];
 extern "C" const char _end;
 
 namespace platform {
@@ -19,9 +20,9 @@ namespace platform {
 namespace {
 
 std::uintptr_t preferred_base() noexcept {
-    const auto* header = reinterpret_cast<const char*>(&__ehdr_start);
-    const auto* segment = reinterpret_cast<const ElfW(Phdr)*>(header + __ehdr_start.e_phoff);
-    const auto* end = segment + __ehdr_start.e_phnum;
+    const auto* header = reinterpret_cast<const ElfW(Ehdr)*>(__ehdr_start);
+    const auto* segment = reinterpret_cast<const ElfW(Phdr)*>(__ehdr_start + header->e_phoff);
+    const auto* end = segment + header->e_phnum;
     const auto* first = std::find_if(segment, end, [](const ElfW(Phdr) & candidate) { return candidate.p_type == PT_LOAD; });
     return first == end ? 0 : first->p_vaddr;
 }
@@ -55,7 +56,7 @@ void ignore_error(void*, const char*, int) {}
 
 } // namespace
 
-ImageBase executable_base() noexcept { return {preferred_base(), reinterpret_cast<std::uintptr_t>(&__ehdr_start)}; }
+ImageBase executable_base() noexcept { return {preferred_base(), reinterpret_cast<std::uintptr_t>(__ehdr_start)}; }
 
 std::uintptr_t link_address(std::uintptr_t address) noexcept {
     const ImageBase base = executable_base();
