@@ -159,6 +159,20 @@ TEST_P(OfAll, ACountSeesTheWholeCondition) {
     EXPECT_EQ(quillon.log().find("Error in"), std::string::npos) << quillon.log();
 }
 
+TEST_P(OfAll, ACommentHidesNothingElse) {
+    const std::string quote = is(Engine::mariadb) ? "`" : "\"", name = quote + "a--b" + quote;
+    database.client("CREATE TABLE d (" + name + " INTEGER, v INTEGER); INSERT INTO d VALUES (3, 4);");
+    run("structure DASHES a--b:INT v:INT");
+    run("table D PLANT DASHES d");
+    expect(
+        {{"delete T where v = 2 -- only\n AND name = 'nobody'", "OK"},
+         {"execute c UPDATE t SET v = 7 -- for tests\nWHERE name = 'nobody' /* -- */\nOR name = 'z' -- the last", "OK, 1 rows"},
+         {"select PLANT TXT SELECT " + name + " -- all\nFROM d\nWHERE v = 4", "OK\n3"},
+         {"insert D (5, 6)", "OK"},
+         {"read D where v > 4", "OK\n5|6"}});
+    EXPECT_EQ(rows(), "a|1\nz|7\n");
+}
+
 // --- handles
 
 TEST_P(OfAll, NothingChangesThroughAHandleThatOnlyReads) {

@@ -317,9 +317,9 @@ bool is_quoted(std::string_view name, std::string_view quote) {
 }
 
 // SQLite never treats a name in backquotes as a text. But its driver does not know backquotes. It would misread a parameter
-// marker, a quote or a semicolon in such a name.
+// marker, a quote, a semicolon or the beginning of a comment in such a name.
 bool wants_backquotes(const TDBCONNECTION& connection, std::string_view name) {
-    return connection.driver.takes_names_for_texts && name.find_first_of("?;'\"") == name.npos;
+    return connection.driver.takes_names_for_texts && name.find_first_of("?;'\"") == name.npos && name.find("--") == name.npos;
 }
 
 // --- probing

@@ -45,6 +45,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .hides_later_errors = mariadb,
         .prepare_checks_nothing = postgresql,
         .sends_arrays_at_once = postgresql,
+        .joins_lines = sqlite,
         .judges_by_text = mariadb && driver.kind != MYSQL,
         .expects_too_many_results = mariadb && driver.kind == MYSQL,
         .hangs_in_client_copy = postgresql,

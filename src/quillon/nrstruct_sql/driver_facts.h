@@ -98,8 +98,8 @@ struct DriverFacts {
     bool fetches_by_odbc_2 = false;
 
     // SQLite takes a name in double quotes for a text when there is no column of that name. Quillon writes names in backquotes,
-    // so that an unknown name is an error. The driver does not know backquotes: it would misread a "?", a ";" or a quote
-    // between them. So a name with one of these characters keeps its double quotes. A client can give any name for a BLOB
+    // so that an unknown name is an error. The driver does not know backquotes: it would misread a "?", a ";", a quote
+    // or a "--" between them. So such a name keeps its double quotes. A client can give any name for a BLOB
     // column, so blobs/blob_read.cpp also writes the table's name before it.
     bool takes_names_for_texts = false;
 
@@ -143,6 +143,11 @@ struct DriverFacts {
     // everything that the insert does to the table. After an error or a warning it rolls back and inserts the rows one by one.
     // After an interruption, such as a timeout, the insert fails (tables/rows/row_arrays.h).
     bool sends_arrays_at_once = false;
+
+    // From version 0.99991 on, SQLite's driver takes every "--" outside of '...' and "..." for the beginning of a comment, and
+    // removes the line end after it. So the comment also hides the next line. Quillon replaces all comments by blanks, and
+    // writes a column name that contains "--" in double quotes.
+    bool joins_lines = false;
 
     // MariaDB's driver decides by the words and semicolons of a text which results its statement has. If it is wrong, the
     // process crashes, or the connection's next statement gets the result. Quillon sends such a text in another form

@@ -113,6 +113,17 @@ bool copies_through_client(std::string_view sql) {
     return may_hold(sql, Dialect::postgresql, has_client_copy);
 }
 
+std::string without_comments(std::string_view sql, Dialect dialect) {
+    std::string result;
+    Tokens tokens(sql, dialect);
+    for (std::string_view token;; result += token) {
+        const std::size_t before = tokens.rest().size();
+        token = tokens.next();
+        if (before > tokens.rest().size() + token.size()) result += ' ';
+        if (token.empty()) return result + '\n';
+    }
+}
+
 // The server executes the text in the hexadecimal number. Inside the compound statement, the driver expects any number of
 // results.
 std::optional<std::string> hidden_from_driver(std::string_view sql) {

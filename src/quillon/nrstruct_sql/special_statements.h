@@ -26,6 +26,9 @@ bool ends_transaction(std::string_view sql, Dialect dialect);
 // receives the data, and ODBC has no functions for that.
 bool copies_through_client(std::string_view sql);
 
+// Returns the text with a blank in place of each comment and line end outside of quotes, and with a line end after it.
+std::string without_comments(std::string_view sql, Dialect dialect);
+
 // For a driver that `judges_by_text`: returns another text that does the same, if the driver would misread this one.
 std::optional<std::string> hidden_from_driver(std::string_view sql);
 

@@ -99,10 +99,13 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     return other ? pass(SqlText(*other), narrow, wide) : pass(sql, narrow, wide);
 }
 
-// Returns the text in a form that the driver does not misread; no value if it can stay as it is. A text that may only read
-// must stay: the driver has to tell its columns before it is executed, and then also reads them correctly.
+// Returns the text in a form that the driver does not misread; no value if it can stay as it is.
 std::optional<std::string> Statement::other_form(const std::string& text) const {
-    return connection_->driver.judges_by_text && !connection_->only_reads ? hidden_from_driver(text) : std::nullopt;
+    const DriverFacts& driver = connection_->driver;
+    if (driver.joins_lines && text.find("--") != text.npos) return without_comments(text, driver.dialect);
+    // A text that may only read must stay as it is: the driver has to tell its columns before it is executed. If there are any,
+    // it reads them correctly.
+    return driver.judges_by_text && !connection_->only_reads ? hidden_from_driver(text) : std::nullopt;
 }
 
 SQLRETURN Statement::pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const {

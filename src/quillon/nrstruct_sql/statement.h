@@ -81,7 +81,7 @@ public:
     // for them.
     bool runs_procedure() const { return runs_procedure_; }
 
-    // Whether the last text was sent as a part of a compound statement, because the driver would have misread it.
+    // Whether the last text was sent in another form, because the driver would have misread it.
     bool is_hidden() const { return is_hidden_; }
 
     // The number of columns of the current result; 0 when there is no result. This sends nothing to the server.

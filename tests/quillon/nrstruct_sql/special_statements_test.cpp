@@ -45,6 +45,12 @@ TEST(TransactionEnd, IsOneOfTheTextsStatements) {
     EXPECT_TRUE(ends_transaction("/*!50000 ROLLBACK */", Dialect::mariadb));
 }
 
+TEST(Comments, BecomeBlanks) {
+    EXPECT_EQ(without_comments("SELECT/* a -- */1--b\n  , '--\n' AS `a--b`\nFROM t -- c", Dialect::sqlite),
+              "SELECT 1 , '--\n' AS `a--b` FROM t \n");
+    EXPECT_EQ(without_comments("--", Dialect::sqlite), " \n");
+}
+
 TEST(HiddenText, IsOneThatMariadbsDriverWouldMisread) {
     for (const char* const text :
          {"/* all */ (SELECT 1 /*! + 1 */)", "# '\ninsert INTO t VALUES ('; returning ', ?)", "SET @a = 1", "{?= call f(?)}",
