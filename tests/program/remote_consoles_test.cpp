@@ -200,6 +200,23 @@ TEST_F(RemoteConsoles, ACallThatFailsIsNotAccepted) {
     EXPECT_TRUE(eventually([&] { return list_objects(kernel) == objects && sockets() == sockets_before; }));
 }
 
+TEST(SilentRemoteConsole, IsGivenUpLikeASilentKernel) {
+    const TestSettings settings;
+    const WrittenLines written;
+    Kernel kernel;
+    QuillonProcess quillon(kernel.options() + " /F3");
+    kernel.wait_for<m::CCONNECTMESS>();
+    const Loopback silent;
+    auto request = call_request();
+    request.Port1 = silent.port();
+    auto call = std::async(std::launch::async, [&] { return kernel.ask<messdc::CMSGDC_CONNECT_RESP>(request)->Accepted; });
+    const commsocket::TSOCKET socket = silent.accept_stream();
+    EXPECT_FALSE(call.get());
+    quillon.wait_for("Connection to 'CONO TCP/IP' failed. Reason: No answer for 6 seconds.");
+    std::vector<std::uint8_t> rest(1'000);
+    EXPECT_TRUE(eventually([&] { return commsocket::Receive(socket, rest).Disconnected; })) << "the process keeps the socket";
+}
+
 TEST(RemoteConsolesWithTls, NeedACertificateOfTheAuthority) {
     const TestSettings settings;
     const WrittenLines written;

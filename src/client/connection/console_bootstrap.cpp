@@ -5,12 +5,14 @@
 #include <string>
 #include <utility>
 
+#include "client/connection/kernel_stream.h"
 #include "client/connection/send.h"
 #include "foundation/text/task_name.h"
 #include "messages/stream/observers.h"
 #include "process/identity/process_kind.h"
 #include "streams/connection/connection_failure.h"
 #include "streams/connection/default_acceptors.h"
+#include "streams/connection/patience.h"
 #include "streams/connection/sites.h"
 #include "streams/connection/stream_header.h"
 #include "streams/connection/transport.h"
@@ -41,10 +43,11 @@ bool call_console(const CMSGDC_CONNECT_REQUEST& request) try {
     auto chain = ipc::open_transport({request.Transport, request.Address1, request.Address2, request.Port1, request.Port2});
     if (!chain) return false;
     chain->Set_Description(request.Transport == TTRANSPORT_KIND::IPC_TCPIP ? "CONO TCP/IP" : "CONO DualTCP/IP");
+    ipc::Patience patience(*chain, client::patience());
     stream_header::connect(*chain, {prockind::Own_Kind_Name(), {}, request.Use_Packed, dico_serviceid::STREAM_CONO_BOOTSTRAP});
     t3dataoutputstream_le::Write_U32(chain->Top().output, request.ConnectId);
     chain->Top().output.Flush();
-    return dccono::Start_Observable(std::move(chain));
+    return !patience.has_ended() && dccono::Start_Observable(std::move(chain));
 } catch (const errors::END_ERROR&) {
     return false; // the console has closed the connection, or refused it
 } catch (...) {

@@ -18,7 +18,8 @@ namespace dico_bootstrap {
 messdc::CMSGDC_STARTLISTEN_RESPONSE Start_Listen(const messdc::CMSGDC_STARTLISTEN_REQUEST& request);
 
 // Connects to the console on a thread of the small pool. Then sends the result to the process that has asked for it;
-// `answer_state` is the state of the transaction for the header of that message.
+// `answer_state` is the state of the transaction for the header of that message. A silent console is given up after the same
+// time as a silent kernel.
 void Queue_Cono_Bootstrap(transstore::data::TTRANSSTATE answer_state, const messdc::CMSGDC_CONNECT_REQUEST& request);
 
 } // namespace dico_bootstrap

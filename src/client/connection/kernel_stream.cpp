@@ -36,12 +36,6 @@ void let_processing_catch_up(std::int64_t message_size) {
     while (is_behind() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(500us);
 }
 
-// How long a new connection waits for a silent kernel. The watchdog waits equally long.
-std::chrono::seconds patience() {
-    const std::int32_t period = arguments::Watchdog_Period;
-    return std::chrono::seconds(2 * std::int64_t{period > 0 ? period : 60});
-}
-
 // All streams to a kernel share this receiver. A new stream may receive messages before it is stored in the slot. These
 // messages wait for the slot's lock, which the caller of `Open_Stream` holds.
 class FromKernel final : public dcsp_stream_queuedmsg::Receiver {
@@ -59,6 +53,11 @@ public:
 constinit FromKernel from_kernel;
 
 } // namespace
+
+std::chrono::seconds patience() {
+    const std::int32_t period = arguments::Watchdog_Period;
+    return std::chrono::seconds(2 * std::int64_t{period > 0 ? period : 60});
+}
 
 std::int32_t next_connection_number() {
     static std::atomic<std::int32_t> Connection_Counter = 0;

@@ -1,6 +1,7 @@
 // Opens the message stream to the kernel that a connection slot describes.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 
 #include "client/connection/connection_slot.h"
@@ -10,6 +11,9 @@
 namespace client {
 
 using ipc::TCONNECTRESULT;
+
+// How long a new connection waits for a silent kernel or console. The watchdog waits equally long for the kernel.
+std::chrono::seconds patience();
 
 // Returns the number for the next connection. The first one is 1.
 std::int32_t next_connection_number();

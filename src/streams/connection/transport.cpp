@@ -1,13 +1,12 @@
 #include "streams/connection/transport.h"
 
-#include <mutex>
 #include <string_view>
 #include <utility>
 
 #include "console/texts/version.h"
 #include "foundation/text/numbers/image.h"
 #include "process/identity/service_ids.h"
-#include "process/threads/periodic_actions.h"
+#include "streams/connection/patience.h"
 #include "streams/connection/stream_header.h"
 #include "streams/core/data_streams.h"
 #include "streams/dualtcpip/connector.h"
@@ -44,57 +43,6 @@ Chain open_dual(const KernelAddress& address) {
                                                          "DualTCP/IP {" + a.host + ":" + number::decimal(a.port) + "," +
                                                              b.host + ":" + number::decimal(b.port) + "}");
 }
-
-// Ends the connection to a kernel that does not answer within the time limit.
-class Patience {
-public:
-    Patience(const t3streamchain::Stream_Chain& chain, std::chrono::seconds limit) : watch_(std::make_shared<Watch>(&chain)) {
-        periodic_actions::Add(std::make_unique<Look>(watch_, chain.Description(), limit));
-    }
-    ~Patience() { has_ended(); }
-    Patience(const Patience&) = delete;
-    Patience& operator=(const Patience&) = delete;
-
-    // Stops the watch. After that, the chain may be destroyed. Returns true if the time limit has ended the connection.
-    bool has_ended() {
-        const std::scoped_lock guard(watch_->lock);
-        watch_->chain = nullptr;
-        return watch_->is_over;
-    }
-
-private:
-    struct Watch {
-        explicit Watch(const t3streamchain::Stream_Chain* watched) : chain(watched) {}
-        std::mutex lock; // guards what follows
-        const t3streamchain::Stream_Chain* chain;
-        bool is_over = false;
-    };
-    struct Look final : periodic_actions::CPACTION {
-        Look(std::shared_ptr<Watch> its_watch, std::string its_kernel, std::chrono::seconds its_limit)
-            : watch(std::move(its_watch)), kernel(std::move(its_kernel)), limit(its_limit) {}
-
-        bool Execute() override {
-            {
-                const std::scoped_lock guard(watch->lock);
-                if (!watch->chain) return true;
-                if (std::chrono::steady_clock::now() < start + limit) return false;
-                watch->is_over = true;
-                watch->chain->Abort();
-            }
-            cono::Put_Line("Connection to '" + kernel + "' failed. Reason: No answer for" + number::image(limit.count()) +
-                               " seconds.",
-                           cono::Line_Kind::E);
-            return true;
-        }
-
-        const std::shared_ptr<Watch> watch;
-        const std::string kernel;
-        const std::chrono::seconds limit;
-        const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
-    };
-
-    const std::shared_ptr<Watch> watch_;
-};
 
 // Sends this process's protocol version and returns the kernel's.
 std::uint32_t exchange_versions(t3streamchain::Stream_Chain& chain, std::uint32_t own) {
