@@ -182,6 +182,11 @@ void Pool_Initialized_Message(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool)
 
 std::int64_t Total_Memory() { return task_memory; }
 
+std::int64_t Running(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool) {
+    const Guard guard(pool->lock);
+    return pool->running;
+}
+
 Task_Record Get_Task(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool) {
     Task_Record task{nullptr, pool};
     Lines lines;

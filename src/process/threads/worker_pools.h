@@ -86,6 +86,9 @@ void Pool_Initialized_Message(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool)
 // The total size of the stacks of all threads in all pools, in bytes.
 std::int64_t Total_Memory();
 
+// The number of threads of the pool that are running a job.
+std::int64_t Running(const std::shared_ptr<CREFCOUNTER_TASKPOOL>& pool);
+
 // --- jobs
 
 // Returns an empty record if a static pool has no idle thread, or if the operating system cannot create one. The pool then

@@ -116,9 +116,9 @@ void TLISTENER::accept_connections() {
 }
 
 void TLISTENER::hand_over(TSOCKET client) {
-    // Otherwise, callers that send nothing could use up all descriptors, and the process could open no files, logs or
-    // databases.
-    const bool may_stay = !platform::descriptors_run_short(client.Handle.number());
+    // Otherwise, callers that send nothing could use up all descriptors or threads, and the process could open no files, logs
+    // or databases.
+    const bool may_stay = !platform::descriptors_run_short(client.Handle.number()) && taskpool_pools::has_room_for_callers();
     dico_commsock::Set_No_Delay(client, true);
     workertask::Task_Record task = may_stay ? workertask::Get_Task(taskpool_pools::Small_Stack()) : workertask::Task_Record();
     if (workertask::Is_Valid(task)) {

@@ -1,8 +1,10 @@
 // Listens on a TCP port, on all addresses of the computer, for connections from other processes of the system.
 //
 // The listener's thread only accepts. Each connection then gets a thread of the small pool. So a caller that sends nothing
-// delays nobody else, and an error ends only the connection where it occurs. The last quarter of the process's descriptors is
-// not for callers: a connection whose descriptor is in this quarter is closed at once.
+// delays nobody else, and an error ends only the connection where it occurs.
+//
+// Callers cannot use up what the process needs for its databases. A new connection is closed at once if its descriptor is in
+// the last quarter of the process's descriptors, or if about 500 threads are already working for connections.
 //
 // After three failed accepts in a row, the socket is created again, on the same port. If that fails ten times, the process ends
 // with code 1. A lack of descriptors does not count as a failure: callers can cause it, and it ends when they disconnect.

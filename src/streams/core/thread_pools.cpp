@@ -59,4 +59,10 @@ void Free_Pools() {
 Pool Small_Stack() { return pools().small; }
 Pool Big_Stack() { return pools().big; }
 
+bool has_room_for_callers() {
+    constexpr std::int64_t most_threads = 500;
+    const Pool pool = Small_Stack();
+    return pool && workertask::Running(pool) < most_threads;
+}
+
 } // namespace taskpool_pools

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "foundation/containers/indexed_set.h"
+#include "streams/core/thread_pools.h"
 #include "streams/dualtcpip/channel_jobs.h"
 #include "streams/dualtcpip/diagnostics.h"
 #include "streams/dualtcpip/dual_streams.h"
@@ -96,7 +97,7 @@ void CDCSR_SOCKACCEPT_T3DUAL::DispatchSockAccept(const TSOCKET& socket) {
 bool CDCSR_SOCKACCEPT_T3DUAL::register_stream(const Greeting& greeting) {
     trace(greeting.channel, "register");
     const std::shared_ptr<TSTREAM> stream = TSTREAM::Init_Stream(times_, TCHANNELID::CHANNEL_ANY, Random_Sequence());
-    if (!Start_Jobs(stream, next_attached)) {
+    if (!taskpool_pools::has_room_for_callers() || !Start_Jobs(stream, next_attached)) {
         greeting.handshake.send_key({});
         return false;
     }

@@ -18,6 +18,7 @@
 #include "streams/connection/sites.h"
 #include "streams/connection/socket_dispatcher.h"
 #include "streams/core/thread_pools.h"
+#include "tests/support/busy_pool.h"
 #include "tests/support/eventually.h"
 #include "tests/support/loopback.h"
 #include "tests/support/test_settings.h"
@@ -219,6 +220,16 @@ TEST_F(Listener, LeavesTheLastDescriptorsToTheProcess) {
     silent.clear();
     EXPECT_TRUE(eventually([&] { return answer_to(call(port), {greeted}) == "b"; }));
     ::setrlimit(RLIMIT_NOFILE, &usual);
+}
+
+TEST_F(Listener, LeavesTheLastThreadsToTheProcess) {
+    TLISTENER listener(services());
+    const std::int32_t port = listener.Start_Listener(0).value();
+    {
+        const BusyPool busy;
+        EXPECT_EQ(answer_to(call(port), {greeted}), "");
+    }
+    EXPECT_EQ(answer_to(call(port), {greeted}), "b");
 }
 
 TEST_F(Listener, SitesShareTheirListeners) {

@@ -6,6 +6,7 @@
 
 #include "streams/dualtcpip/channel_jobs.h"
 #include "streams/dualtcpip/dual_streams.h"
+#include "tests/support/busy_pool.h"
 #include "tests/support/dual_site.h"
 #include "tests/support/loopback.h"
 
@@ -151,6 +152,17 @@ TEST_F(DualStream, ConnectFailures) {
     const Wire wire(site, register_a);
     EXPECT_EQ(wire.receive(8), std::string(8, '\0'));
     EXPECT_EQ(wire.receive(), "end");
+}
+
+TEST_F(DualStream, ABusyProcessAcceptsNoStreamButStillConnects) {
+    Site site(patient);
+    const BusyPool busy;
+    const Wire refused(site, register_a);
+    EXPECT_EQ(refused.receive(8), std::string(8, '\0'));
+    EXPECT_EQ(refused.receive(), "end");
+    const std::int32_t nobody = Loopback().port();
+    EXPECT_EQ(Start({"127.0.0.1", nobody}, {"127.0.0.1", nobody}, CHANNEL_ANY, patient).error->Message(),
+              "No channel connected.");
 }
 
 TEST_F(DualStream, AcceptingSideHandshake) {
