@@ -1,6 +1,8 @@
 #include "messages/stream/observers.h"
 
 #include <algorithm>
+#include <atomic>
+#include <mutex>
 #include <string>
 #include <utility>
 #include <vector>
@@ -26,7 +28,8 @@ std::unique_ptr<m::CMESSAGE> read_start(root_stream::ROOT_STREAM& stream) {
 constexpr dcsp_stream_queuedmsg::Protocol remote_console{
     .message_kind = 3, .value_frames = false, .traced = false, .read_only = &read_start, .queue_limit = 16 << 20};
 
-// Anybody may connect to the listener, and each console adds to the time that a thread needs to write a line.
+// Anybody may connect to the listener, and each console adds to the time that a thread needs to write a line: every line is
+// sent to it, and at its start and its end it takes the hub's lock.
 constexpr std::size_t most_consoles = 64;
 
 struct HubGuard {
@@ -46,6 +49,13 @@ public:
 
     void Dispatch_Stream(std::unique_ptr<t3streamchain::Stream_Chain> chain) override { Start_Observable(std::move(chain)); }
 
+    // Counts a new console, unless there are too many. It counts until `Disconnected` has returned.
+    bool admit() {
+        if (++consoles_ <= most_consoles) return true;
+        --consoles_;
+        return false;
+    }
+
     void line(const cono::Line_Record& record) override {
         if (streams_.empty()) return;
         prepare(record);
@@ -57,8 +67,9 @@ public:
     void Message_Received(Stream& stream, std::unique_ptr<m::CMESSAGE>) override {
         if (stream.Messages_Received() != 0) return; // a second request is ignored, because it would delay all lines
         const auto held = stream.shared_from_this();
+        // A thread that writes a line may have to wait for one console that starts, but not for all of them.
+        const std::scoped_lock one_at_a_time(starting_);
         const HubGuard guard;
-        if (streams_.size() == most_consoles) return stream.Abort_Transport();
         for (const cono::Line_Record& record : cono::line_buffer()) {
             prepare(record);
             stream.Send(prepared_);
@@ -77,6 +88,7 @@ public:
         if (stream.overrun()) {
             cono::Put_Line("Remote console <" + stream.Name() + "> does not keep up. Closing stream.", cono::Line_Kind::W);
         }
+        --consoles_;
     }
 
 private:
@@ -104,6 +116,8 @@ private:
     }
 
     bool offered_ = false;
+    std::atomic<std::size_t> consoles_ = 0;
+    std::mutex starting_; // needs no place in the lock order: only receive jobs take it, which hold no other lock then
 
     // Guarded by the hub's lock.
     std::vector<std::shared_ptr<Stream>> streams_; // those that have asked for the lines
@@ -123,7 +137,9 @@ void Start_Up() { cono::set_observer(&observers()); }
 bool Start_Observable(std::unique_ptr<t3streamchain::Stream_Chain> chain) {
     std::string name = chain->Description();
     const auto stream = std::make_shared<Stream>(remote_console, std::move(chain), std::move(name), observers());
-    return stream->start_or_stop(taskpool_pools::Small_Stack(), taskpool_pools::Small_Stack());
+    if (observers().admit()) return stream->start_or_stop(taskpool_pools::Small_Stack(), taskpool_pools::Small_Stack());
+    stream->Abort_Transport(); // so that nothing waits for the peer to close its side
+    return false;
 }
 
 } // namespace dccono

@@ -19,7 +19,7 @@ namespace dccono {
 void Start_Up();
 
 // Serves the console at the other end of a connection, whichever side has opened it. The stream header must be complete.
-// Returns false when there are not enough threads; the connection has then ended.
+// Returns false when there are too many consoles or not enough threads; the connection has then ended.
 bool Start_Observable(std::unique_ptr<t3streamchain::Stream_Chain> chain);
 
 } // namespace dccono

@@ -50,8 +50,9 @@ struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
     std::atomic<std::size_t> mebibytes = 0;
 };
 
+// Returns null when the console is refused.
 memory_pipe::Chain start_console(memory_pipe::Chain process, memory_pipe::Chain peer) {
-    EXPECT_TRUE(dccono::Start_Observable(std::move(process)));
+    if (!dccono::Start_Observable(std::move(process))) return nullptr;
     stream_buf::dynamic::CSTREAMBUFFERDYNAMIC start;
     put(start, std::uint32_t{3});
     messages::write_with_class(start, messdc::evv::CCONOSTART2{});
@@ -145,14 +146,21 @@ TEST_F(Observers, HaveALimitForAllTogether) {
 TEST_F(Observers, AreTurnedAwayWhenThereAreTooMany) {
     cono::Put_Line("before", Line_Kind::I);
     std::vector<memory_pipe::Chain> peers;
-    for (int i = 0; i < 65; ++i) {
+    const auto start_one_more = [&] {
         auto [process, peer] = memory_pipe::connection();
         peers.push_back(start_console(std::move(process), std::move(peer)));
-        EXPECT_EQ(gets(peers.back(), "before"), i < 64);
-    }
+        return peers.back() != nullptr;
+    };
+    // Those that still wait for the busy hub count, too.
+    cono::Lock();
+    std::thread([&] {
+        for (int i = 0; i < 65; ++i) EXPECT_EQ(start_one_more(), i < 64);
+    }).join();
+    cono::Unlock();
+    peers.pop_back();
+    for (const memory_pipe::Chain& peer : peers) EXPECT_TRUE(gets(peer, "before"));
+
     peers.erase(peers.begin());
-    EXPECT_TRUE(eventually([&] {
-        auto [process, peer] = memory_pipe::connection();
-        return gets(start_console(std::move(process), std::move(peer)), "before");
-    })) << "there is room again";
+    EXPECT_TRUE(eventually(start_one_more)) << "there is room again";
+    EXPECT_TRUE(gets(peers.back(), "before"));
 }
