@@ -458,12 +458,11 @@ bool is_utf8(const char* locale) { return std::setlocale(LC_CTYPE, locale) && st
 
 void Initialize() {
     static constexpr const char* encoding = "C.UTF-8";
-    // LC_ALL overrides all other variables.
-    const std::string all = os_services_env::Get("LC_ALL");
-    if (!all.empty() && !is_utf8(all.c_str())) os_services_env::Set("LC_ALL", encoding);
+    const char* const all = std::getenv("LC_ALL"); // overrides all other variables, and can contain any bytes
+    if (all && *all && !is_utf8(all)) os_services_env::Set("LC_ALL", encoding);
     os_services_env::Set("LC_CTYPE", encoding);
     std::setlocale(LC_CTYPE, encoding);
-    if (os_services_env::Get("PGCLIENTENCODING").empty()) os_services_env::Set("PGCLIENTENCODING", "UTF8");
+    os_services_env::Set("PGCLIENTENCODING", "UTF8");
 }
 
 TDBCONNECTION::~TDBCONNECTION() { disconnect_silently(*this); }

@@ -241,11 +241,13 @@ TEST(Connection, IsBrokenAfterAFailedRollbackWhateverItsProbeSays) {
 
 // This must work with every locale in which the process was started.
 TEST(Connection, TextsReachADriverWithoutWideFunctionsAsTheyAre) {
-    setenv("LC_ALL", "C", 1);
-    unsetenv("PGCLIENTENCODING");
-    Initialize();
-    EXPECT_STREQ(getenv("PGCLIENTENCODING"), "UTF8");
-    EXPECT_STREQ(getenv("LC_ALL"), "C.UTF-8");
+    for (const char* const name : {"C", "\xFF"}) {
+        setenv("LC_ALL", name, 1);
+        setenv("PGCLIENTENCODING", name, 1);
+        Initialize();
+        EXPECT_STREQ(getenv("PGCLIENTENCODING"), "UTF8");
+        EXPECT_STREQ(getenv("LC_ALL"), "C.UTF-8");
+    }
     WorkerAtWork worker("sqlite");
     EXPECT_TRUE(ExecDirect("CREATE TABLE IF NOT EXISTS \u017Dilina (a INTEGER)", worker.connection, worker.caller).success);
     const std::string text = "SELECT unicode(name) FROM sqlite_master WHERE name = '\u017Dilina'";
