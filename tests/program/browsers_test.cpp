@@ -661,6 +661,7 @@ TEST_F(BrowsersOfPostgreSQL, RowsOfChildTablesAreToldApart) {
 
 TEST_P(Browsers, ConditionsOfReadersChangeNothing) {
     create_items(3);
+    run("database PLANT " + database.data_source() + " NTC=1");
     run("table ITEMS PLANT ITEM " + table("items") + " 1 1");
     const std::string deletion = "; DELETE FROM items";
     expect_brief({
@@ -677,8 +678,14 @@ TEST_P(Browsers, ConditionsOfReadersChangeNothing) {
     database.client(is(Engine::postgresql)
                         ? "CREATE FUNCTION wipe() RETURNS INTEGER LANGUAGE SQL AS 'DELETE FROM other; SELECT 0';"
                         : "DELIMITER //\nCREATE FUNCTION wipe() RETURNS INTEGER BEGIN DELETE FROM other; RETURN 0; END//");
-    for (const char* request : {"browse c ITEMS 10", "refresh b 1 10", "pages p ITEMS 10"})
-        run(request + std::string(" where id > wipe()"));
+    run("connect script PLANT");
+    const TemporaryDirectory files;
+    const std::string requests[] = {"browse c ITEMS 10", "refresh b 1 10", "pages p ITEMS 10", "read ITEMS",
+                                    "get_blob ITEMS name 0 " + files / "name"};
+    for (const std::string& request : requests) {
+        if (is(Engine::mariadb)) run("execute script SET autocommit = 1"); // the next request has the same connection
+        run(request + " where id > wipe()");
+    }
     expect_brief({{"refresh b 1 10 order id", "3 = 0 + 3 + 0: 1..3"}, {"select PLANT INT SELECT id FROM other", "OK: 1..1"}});
     EXPECT_EQ(database.client("SELECT id FROM other;"), "1\n");
 }

@@ -616,6 +616,7 @@ void commit_pending_changes(TDBCONNECTION& connection) {
 }
 
 void begin_reading(TDBCONNECTION& connection) {
+    leave_autocommit(connection);
     if (!connection.auto_commit || !connection.only_reads) return;
     if (connection.commit_pending) commit_changes(connection);
     connection.rollback_pending = true;
