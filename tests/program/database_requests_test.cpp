@@ -128,3 +128,21 @@ TEST_P(DatabaseRequests, FailedWritesChangeNothing) {
         {"read ITEMS", "OK\nthree|3"},
     });
 }
+
+TEST_P(DatabaseRequests, EachFailureIsReportedOnce) {
+    run("structure ITEM id:INT");
+    run("table ITEMS PLANT ITEM " + table("items"));
+    expect({{"connect c PLANT", "OK"}, {"execute c CREATE TABLE items (id INTEGER PRIMARY KEY)", "OK, 0 rows"}});
+    const auto reports = [&] {
+        const std::string lines = quillon.output();
+        std::size_t count = 0;
+        for (std::size_t at = 0; (at = lines.find("*** Error in", at)) != std::string::npos; ++at) ++count;
+        return count;
+    };
+    for (const std::string request : {"read ITEMS", "delete ITEMS", "pages p ITEMS 10", "select PLANT INT SELECT id FROM items",
+                                      "prepare c INT SELECT id FROM items", "execute c DELETE FROM items"}) {
+        const std::size_t before = reports();
+        EXPECT_EQ(run(request + " where id = = 1").outcome.substr(0, 8), "TR_ERROR");
+        EXPECT_EQ(reports(), before + 1) << request;
+    }
+}

@@ -69,7 +69,7 @@ private:
                         SQLRETURN) { return result > 1 || (SQLRowCount(statement_.handle(), &affected_), true); },
             .put_data = [&] { return put_data(); }};
         if (operation_.execute_whole(statement_, execution)) return true;
-        Handle_Stmt_Error(connection_, statement_, operation_.caller);
+        operation_.report(statement_);
         return false;
     } catch (const platform::DEVICE_ERROR& failure) {
         connection_.last_error = "[UpdateBlob] SQLPutData";

@@ -225,9 +225,16 @@ Outcome Operation::after_failure(const Step& rules, const Statement& statement) 
             sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle()).code;
         if (std::ranges::find(numbers, number) != std::end(numbers)) connection.is_unusable = true;
     }
-    if (rules.repair && caller.context && caller.context->repair(statement)) return Outcome::repaired;
-    if (rules.report) Handle_Stmt_Error(connection, statement, caller);
+    if (rules.repair && caller.context) {
+        if (caller.context->repair(statement)) return Outcome::repaired;
+        is_reported = !caller.context->Quiet;
+    }
+    if (rules.report) report(statement);
     return Outcome::failed;
+}
+
+void Operation::report(const Statement& statement) const {
+    if (!std::exchange(is_reported, true)) Handle_Stmt_Error(connection, statement, caller);
 }
 
 Outcome Operation::allocate(Statement& statement, std::string_view name, Position position) const {
@@ -300,7 +307,7 @@ bool Operation::admits(std::string_view words) const {
 }
 
 void Operation::give_up(Statement& statement, Position first, Position undoing) const {
-    Handle_Stmt_Error(connection, statement, caller);
+    report(statement);
     if (statement) {
         connection.position = first;
         statement.free();
@@ -368,7 +375,7 @@ bool Alloc_And_Prepare(TDBCONNECTION& connection, Statement& statement, const Pr
         }
         return step;
     });
-    if (outcome == Outcome::failed) Handle_Stmt_Error(connection, statement, caller);
+    if (outcome == Outcome::failed) operation.report(statement);
     return outcome == Outcome::done;
 }
 

@@ -150,11 +150,13 @@ struct WholeExecution {
 struct Operation {
     TDBCONNECTION& connection;
     const Caller& caller;
+    mutable bool is_reported = false; // the failure of the last step
 
     // Makes one ODBC call. After a failure, the diagnostics are read from `statement` or, if it is empty, from the connection.
     // `error_text` makes the last error text, and is called only after a failure.
     template <class Call, class ErrorText>
     Outcome step(const Step& rules, const Statement& statement, Call&& call, ErrorText&& error_text) const {
+        is_reported = false;
         if (rules.position != Position::D_NONE) connection.position = rules.position;
         const SQLRETURN result = call();
         if (rules.position != Position::D_NONE) connection.position = rules.position + 1;
@@ -183,6 +185,10 @@ struct Operation {
     // statement is refused and reported. Pass only the client's text, without the statement around it: some databases have
     // special quotes for names, and after such a quote every ";" counts as the end of a statement.
     bool admits(std::string_view words) const;
+
+    // Reports the failure of the last step, or another one after it. Each failure is reported only once: a repair has already
+    // done so.
+    void report(const Statement& statement) const;
 
     // Ends an operation that has failed: reports the failure and frees the statement. If the connection proves broken, it is
     // closed without a commit; otherwise the changes of the operation are rolled back. `first` is the first of four codes:

@@ -231,10 +231,9 @@ TEST(PrepareSelect, LeavesNothingBehindOrBeginsAgainAfterARepair) {
             driver.add("answer " + expected.function + " DEAD HY000 3 lost\n");
             EXPECT_EQ(browser.prepare(), repairs == 1 && expected.asked == 1);
             EXPECT_EQ(browser.asked.size(), expected.asked);
-            Lines reported = WrittenLines::take(); // the failures that are reported here and not by the repair
-            std::erase(reported, "E Commit failed: (08S01)the connection is dead ErrorCode= 0");
-            ASSERT_EQ(reported.size(), expected.asked == 0 ? 4u : 0u);
-            EXPECT_TRUE(reported.empty() || reported.back() == "E (HY000)lost ErrorCode= 3");
+            const Lines reported = WrittenLines::take();
+            EXPECT_EQ(std::ranges::count(reported, "E *** Error in "), 1);
+            EXPECT_EQ(std::ranges::count(reported, "E (HY000)lost ErrorCode= 3"), 1);
             if (browser.statement) continue;
             EXPECT_EQ(browser.connection.last_error, expected.last_error);
             EXPECT_EQ(browser.connection.position, D_PREPARESELECTSTMT(expected.position));

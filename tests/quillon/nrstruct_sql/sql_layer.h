@@ -49,6 +49,7 @@ public:
 
     bool repair(const nrstruct_sql::Statement& failed) override {
         asked.push_back(connection.last_error + (failed ? " (statement)" : " (connection)"));
+        if (!Quiet) Handle_Stmt_Error(connection, failed, caller);
         if (repairs == 0) return false;
         --repairs;
         CloseDatabase(connection, true);

@@ -43,7 +43,7 @@ TEST(Statement, AFailedAllocationMarksTheConnection) {
 
 // In each case, the connection breaks in one step. If it can be repaired, the operation begins again, and sets the scroll
 // options again.
-TEST(AllocAndPrepare, BeginsAgainAfterARepairAndReportsWithoutOne) {
+TEST(AllocAndPrepare, BeginsAgainAfterARepairAndReportsAFailureOnce) {
     struct Case {
         const char* function;
         const char* last_error;
@@ -73,15 +73,13 @@ TEST(AllocAndPrepare, BeginsAgainAfterARepairAndReportsWithoutOne) {
             Statement statement;
             EXPECT_EQ(Alloc_And_Prepare(worker.connection, statement, preparation, worker.caller), repairs == 1);
             EXPECT_EQ(worker.asked.size(), 1u);
-            if (repairs == 0) {
-                EXPECT_EQ(WrittenLines::take(), (Lines{"E *** Error in ", "E " + std::string(expected.last_error),
-                                                       "E the request", "E (08S01)lost ErrorCode= 3"}));
-            } else {
+            EXPECT_EQ(WrittenLines::take(), (Lines{"E *** Error in ", "E " + std::string(expected.last_error), "E the request",
+                                                   "E (08S01)lost ErrorCode= 3"}));
+            if (repairs == 1) {
                 Lines calls = driver.calls({"SQLSetStmtAttr", "SQLPrepareW"});
                 calls.erase(calls.begin(), calls.end() - static_cast<std::ptrdiff_t>(std::min(calls.size(), whole.size())));
                 EXPECT_EQ(calls, whole);
                 EXPECT_EQ(statement.opening(), worker.connection.opening);
-                EXPECT_EQ(WrittenLines::take(), Lines{});
             }
         }
     }

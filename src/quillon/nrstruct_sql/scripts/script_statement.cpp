@@ -149,7 +149,7 @@ Outcome prepare(const Operation& operation, Statement& statement, const ScriptTe
 // Returns false after a failure, which is reported.
 bool execute_bound(const Operation& operation, TSCRIPTSTMT& script) try {
     if (Execution(operation, script, "BindSqlStmt", {}).run(D_BINDSQLSTMT(10))) return true;
-    Handle_Stmt_Error(operation.connection, script.statement, operation.caller);
+    operation.report(script.statement);
     return false;
 } catch (const errors::Failure& failure) {
     refuse(operation.connection, failure.message(), operation.caller);

@@ -75,7 +75,7 @@ private:
                    "(" + std::string(std::string_view(described.column_name)) + "): error in SQLBindParameter";
         };
         const Outcome outcome = Put_Column_Value(operation_, statement_, parameter, value, buffer, error_text);
-        if (outcome != Outcome::done) Handle_Stmt_Error(connection_, statement_, operation_.caller);
+        if (outcome != Outcome::done) operation_.report(statement_);
         return outcome == Outcome::done;
     } catch (const errors::Failure& failure) {
         trace_data([&] { return label_ + "data so far: " + literals_; });

@@ -208,7 +208,7 @@ private:
     void clean_up(bool reports) {
         if (connection_.debug && !buffers_.empty())
             qln_trace::Trace_Data(connection_.log, "ReadRecord data so far: row" + number::image(total_ + 1) + ":");
-        if (reports) Handle_Stmt_Error(connection_, statement_, operation_.caller);
+        if (reports) operation_.report(statement_);
         connection_.position = D_READRECORD(2);
         statement_.free();
         connection_.position = D_READRECORD(3);

@@ -126,7 +126,7 @@ private:
                    number::image(parameter.column) + ": " + error_text();
         };
         if (Put_Column_Value(operation_, statement, parameter, value, buffer, text) == Outcome::done) return true;
-        Handle_Stmt_Error(connection_, statement, operation_.caller);
+        operation_.report(statement);
         return false;
     } catch (const errors::Failure& failure) { // the column cannot store the value
         qln_trace::Trace_Data(connection_.log, [&] { return std::string(operation_name_) + " data so far: " + literals_; });
