@@ -324,17 +324,19 @@ bool wants_backquotes(const TDBCONNECTION& connection, std::string_view name) {
 
 // --- probing
 
-// Returns an empty text for the databases that are probed through their catalogue.
 std::string probe_statement(const TDBCONNECTION& connection) {
     switch (connection.kind) {
-    case TDATABASEKIND::MSACCESS:
-    case TDATABASEKIND::MSSQL:
-    case TDATABASEKIND::MYSQL: return "SELECT 0";
     case TDATABASEKIND::SYBASE:
         return "SELECT * FROM " + QuoteIdentifier(connection, "SYS") + "." + QuoteIdentifier(connection, "DUMMY");
     case TDATABASEKIND::ORACLE: return "SELECT * FROM " + QuoteIdentifier(connection, "DUAL");
-    default: return {};
+    default: return "SELECT 0";
     }
+}
+
+// Whether the server has refused the statement because an error has aborted the transaction. PostgreSQL does so until the
+// transaction ends.
+bool is_transaction_aborted(const Statement& refused) {
+    return sql_3x::utils::Get_Error_Text(nullptr, nullptr, refused.handle()).text.starts_with("(25P02)");
 }
 
 // Returns an empty text for the databases that need no such statement.
@@ -411,20 +413,30 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     return false;
 }
 
-// Asks the server a question to which the answer is 1 if the transaction is still open. Without an answer, the transaction
-// counts as lost.
-bool goes_on(TDBCONNECTION& connection, std::string_view question) {
+// Asks the server a question to which the answer is 1 if the transaction is still open. No value without an answer.
+std::optional<bool> is_still_open(TDBCONNECTION& connection, std::string_view question) {
     Statement statement;
     std::int64_t answer = 0;
-    return MyAllocStmt(connection, statement) == SQL_SUCCESS && SQL_SUCCEEDED(statement.execute(SqlText(question))) &&
-           Fetch_Integer(connection, statement, answer) == SQL_SUCCESS && answer == 1;
+    if (MyAllocStmt(connection, statement) != SQL_SUCCESS || !SQL_SUCCEEDED(statement.execute(SqlText(question))) ||
+        Fetch_Integer(connection, statement, answer) != SQL_SUCCESS)
+        return std::nullopt;
+    return answer == 1;
 }
 
 // If the driver has no open transaction, it sends a BEGIN together with this query, and the server gives both the same
 // timestamp. The query uses VALUES because the driver never turns that into a cursor.
+//
+// Some errors leave the transaction open, but aborted: the server then refuses this query and all others, and the driver would
+// even report a commit as successful. So the transaction is ended here, and the next statement begins a new one.
 bool has_driver_rolled_back(TDBCONNECTION& connection) {
-    return connection.driver.rolls_back_unasked && connection.has_work &&
-           !goes_on(connection, "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
+    if (!connection.driver.rolls_back_unasked) return false;
+    std::optional<bool> is_open;
+    if (connection.has_work) {
+        is_open = is_still_open(connection,
+                                "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
+    }
+    if (!is_open) SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
+    return connection.has_work && !is_open.value_or(false);
 }
 
 // Only MariaDB executes the text in these comments. A transaction that has not used a transactional table looks as if it had
@@ -434,9 +446,10 @@ bool has_server_rolled_back(TDBCONNECTION& connection) {
     switch (threadvalue::SQLERROR_ATTRIBUTE) {
     case 1020: // the row was changed after it had been read
     case 1206: // too many locks
-        return !goes_on(connection, "SELECT /*M! @@in_transaction AND */ 1");
+        return !is_still_open(connection, "SELECT /*M! @@in_transaction AND */ 1").value_or(false);
     case 1205: // timeout while waiting for a lock
-        return !goes_on(connection, "SELECT /*M! @@in_transaction OR NOT @@innodb_rollback_on_timeout AND */ 1");
+        return !is_still_open(connection, "SELECT /*M! @@in_transaction OR NOT @@innodb_rollback_on_timeout AND */ 1")
+                    .value_or(false);
     default: return false;
     }
 }
@@ -555,19 +568,22 @@ void leave_autocommit(const TDBCONNECTION& connection) {
     if (is_in_autocommit(connection)) set_attribute(connection, SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
 }
 
+// Some databases do not know the test statement. They are asked for their tables, but only then: a server can need long for
+// the list, and wait for other sessions that have locked a table.
 bool IsConnectionBroken(TDBCONNECTION& connection) {
     if (!connection.connected || connection.is_unusable) return true;
+    const bool had_work = connection.has_work;
     Statement statement;
     if (MyAllocStmt(connection, statement) != SQL_SUCCESS) {
         connection.last_error = "[IsConnectionBroken] SqlAllocStmt";
         return true;
     }
-    const std::string probe = probe_statement(connection);
-    const SQLRETURN result = probe.empty() ? SQLTablesW(statement.handle(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0)
-                                           : statement.execute(SqlText(probe));
-    if (SQL_SUCCEEDED(result)) return false;
-    connection.last_error = "[IsConnectionBroken] SQLTables";
-    return true;
+    const bool has_answered = SQL_SUCCEEDED(statement.execute(SqlText(probe_statement(connection)))) ||
+                              is_transaction_aborted(statement) ||
+                              SQL_SUCCEEDED(SQLTablesW(statement.handle(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0));
+    connection.has_work = had_work;
+    if (!has_answered) connection.last_error = "[IsConnectionBroken] SQLTables";
+    return !has_answered;
 }
 
 void Probe_Connection(TDBCONNECTION& connection, const Caller& caller) {

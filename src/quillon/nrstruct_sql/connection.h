@@ -107,7 +107,9 @@ inline bool Is_Not_Open(const TDBCONNECTION& connection) { return !connection.en
 // Whether the driver knows that the session has ended; the server is not asked.
 bool is_dead(const TDBCONNECTION& connection);
 
-// Whether the connection cannot execute a statement. Nothing is reported. The test statement may leave a transaction open.
+// Whether the session is lost: the server is asked something. Nothing is reported, and the test does not count as work, but it
+// may leave a transaction open. If an error has aborted the transaction, the server refuses every statement until it ends. This
+// is an answer, too, so the connection is not broken then.
 bool IsConnectionBroken(TDBCONNECTION& connection);
 
 // Executes a statement that keeps an idle connection open, if this kind of database needs one.

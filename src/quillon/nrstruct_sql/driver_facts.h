@@ -226,8 +226,10 @@ struct DriverFacts {
     bool follows_autocommit = false;
 
     // PostgreSQL's driver rolls back the whole transaction after some errors, and with some settings of the data source after
-    // every error. After an error in a transaction that has changed something, Quillon asks the server whether its transaction
-    // is a new one. If so, the client's transaction is void.
+    // every error. After other errors, for example that of a ROLLBACK TO a missing savepoint, it leaves the transaction aborted
+    // at the server, and reports the next commit as a success. After an error in a transaction that has changed something,
+    // Quillon asks the server whether its transaction is a new one. If so, or if it refuses to answer, the client's transaction
+    // is void.
     bool rolls_back_unasked = false;
 
     // PostgreSQL's driver rolls back the whole transaction, without an error of its own, when a statement has a syntax error

@@ -26,20 +26,20 @@ TEST(Connection, EachKindIsRecognisedProbedAndKeptAliveInItsOwnWay) {
         TDATABASEKIND kind;
         std::string probe, keep_alive;
     };
-    const std::string tables = "SQLTablesW", direct = "SQLExecDirectW ";
+    const std::string tables = "SQLTablesW", direct = "SQLExecDirectW ", usual = direct + "SELECT 0";
     const Case cases[] = {
         {"SQL Anywhere", SYBASE, direct + R"(SELECT * FROM "SYS"."DUMMY")", direct + "SELECT 1"},
-        {"IBM Informix 12", INFORMIX, tables, direct + "SELECT CURRENT FROM systables WHERE tabid=1"},
-        {"ACCESS", MSACCESS, direct + "SELECT 0", direct + "SELECT 1"},
+        {"IBM Informix 12", INFORMIX, usual, direct + "SELECT CURRENT FROM systables WHERE tabid=1"},
+        {"ACCESS", MSACCESS, usual, direct + "SELECT 1"},
         {"Oracle", ORACLE, direct + R"(SELECT * FROM "DUAL")", direct + "SELECT 1 FROM DUAL"},
-        {"Microsoft SQL Server", MSSQL, direct + "SELECT 0", direct + "SELECT 1"},
-        {"Firebird", FIREBIRD, tables, direct + "SELECT 1 FROM RDB$DATABASE"},
-        {"InterBase", FIREBIRDGM, tables, direct + "SELECT 1 FROM RDB$DATABASE"},
-        {"PARADOX", PARADOX, tables, ""},
-        {"MySQL", MYSQL, direct + "SELECT 0", direct + "SELECT 1"},
-        {"PostgreSQL", DB_PGSQL, tables, ""},
-        {"oracle", UNKNOWN, tables, ""},
-        {"MariaDB", UNKNOWN, tables, ""},
+        {"Microsoft SQL Server", MSSQL, usual, direct + "SELECT 1"},
+        {"Firebird", FIREBIRD, usual, direct + "SELECT 1 FROM RDB$DATABASE"},
+        {"InterBase", FIREBIRDGM, usual, direct + "SELECT 1 FROM RDB$DATABASE"},
+        {"PARADOX", PARADOX, usual, ""},
+        {"MySQL", MYSQL, usual, direct + "SELECT 1"},
+        {"PostgreSQL", DB_PGSQL, usual, ""},
+        {"oracle", UNKNOWN, usual, ""},
+        {"MariaDB", UNKNOWN, usual, ""},
     };
     for (const Case& expected : cases) {
         SCOPED_TRACE(expected.name);
@@ -53,6 +53,27 @@ TEST(Connection, EachKindIsRecognisedProbedAndKeptAliveInItsOwnWay) {
         Probe_Connection(worker.connection, worker.caller);
         EXPECT_EQ(driver.calls({tables, direct}), expected.keep_alive.empty() ? Lines{} : Lines{expected.keep_alive});
         EXPECT_FALSE(worker.connection.broken);
+    }
+}
+
+TEST(Connection, IsBrokenOnlyIfTheServerDoesNotAnswer) {
+    const struct {
+        const char* script;
+        bool is_broken;
+        std::size_t questions;
+    } cases[] = {{"", false, 1},
+                 {"answer SQLExecDirectW ERROR 42000 1 FROM is missing\n", false, 2},
+                 {"answer SQLExecDirectW ERROR 25P02 1 current transaction is aborted\n", false, 1},
+                 {"answer SQLExecDirectW DEAD 08S01 1 gone\n", true, 2}};
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.script);
+        const ScriptedDriver driver;
+        WorkerAtWork worker;
+        driver.calls();
+        driver.add(expected.script);
+        EXPECT_EQ(IsConnectionBroken(worker.connection), expected.is_broken);
+        EXPECT_EQ(driver.calls({"SQLExecDirectW", "SQLTablesW"}).size(), expected.questions);
+        EXPECT_FALSE(worker.connection.has_work);
     }
 }
 

@@ -114,7 +114,7 @@ TEST_F(Connections, StayClosedUntilTheirDatabaseIsBack) {
     EXPECT_EQ(served(worker, 3, 7), TRESULTCODE::OK);
 
     // A connection that was idle all the time is repaired, too.
-    driver.add("answer SQLTablesW DEAD 08S01 0 gone\n");
+    driver.add("answer SQLExecDirectW DEAD 08S01 0 gone\n");
     log_lines();
     other.Recheck_Connection(true);
     EXPECT_EQ(log_lines(),
