@@ -168,7 +168,9 @@ struct Parameter {
 
 struct Handle {
     SQLSMALLINT type = 0;
+    Handle* parent = nullptr;
     std::optional<Diagnostic> diagnostic = {};
+    std::set<Handle*> statements = {}; // only for connections
     // Only for statements:
     Answer current = {}; // the answer to its last execution
     std::size_t next_row = 0;
@@ -414,12 +416,16 @@ const char* scripted_odbc(const char* text) {
 SQLRETURN SQLAllocHandle(SQLSMALLINT type, SQLHANDLE parent, SQLHANDLE* handle) {
     const Answer answer = answer_to("SQLAllocHandle", name_of(type));
     if (parent) handle_of(parent).diagnostic = answer.diagnostic;
-    *handle = SQL_SUCCEEDED(answer.result) ? new Handle{.type = type} : nullptr;
+    auto* const made =
+        SQL_SUCCEEDED(answer.result) ? new Handle{.type = type, .parent = static_cast<Handle*>(parent)} : nullptr;
+    if (made && type == SQL_HANDLE_STMT) made->parent->statements.insert(made);
+    *handle = made;
     return answer.result;
 }
 
 SQLRETURN SQLFreeHandle(SQLSMALLINT type, SQLHANDLE handle) {
     const SQLRETURN result = call(handle, "SQLFreeHandle", name_of(type));
+    if (type == SQL_HANDLE_STMT) handle_of(handle).parent->statements.erase(&handle_of(handle));
     delete &handle_of(handle);
     return result;
 }
@@ -440,7 +446,12 @@ SQLRETURN SQLConnectW(SQLHDBC connection, SQLWCHAR* source, SQLSMALLINT source_l
                 data_source + "|" + text_of(user, user_length) + "|" + text_of(password, password_length));
 }
 
-SQLRETURN SQLDisconnect(SQLHDBC connection) { return call(connection, "SQLDisconnect"); }
+SQLRETURN SQLDisconnect(SQLHDBC connection) {
+    const SQLRETURN result = call(connection, "SQLDisconnect");
+    if (!SQL_SUCCEEDED(result)) return result;
+    for (const Handle* const statement : std::exchange(handle_of(connection).statements, {})) delete statement;
+    return result;
+}
 
 SQLRETURN SQLSetConnectAttrW(SQLHDBC connection, SQLINTEGER attribute, SQLPOINTER value, SQLINTEGER) {
     return call(connection, "SQLSetConnectAttr", number(attribute) + "=" + number(reinterpret_cast<SQLLEN>(value)));

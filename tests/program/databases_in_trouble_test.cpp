@@ -47,6 +47,11 @@ struct DatabasesInTrouble : DatabaseRun {
     const TestDatabase other{Engine::sqlite};
 };
 
+struct ServersInTrouble : DatabaseRun, testing::WithParamInterface<Engine> {
+    ServersInTrouble() : DatabaseRun(GetParam()) {}
+};
+INSTANTIATE_TEST_SUITE_P(, ServersInTrouble, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
+
 } // namespace
 
 TEST_F(DatabasesInTrouble, ASilentOneStopsNobodyElse) {
@@ -178,4 +183,45 @@ TEST_F(DatabasesInTrouble, NoSessionKeepsATransactionOpen) {
     };
     while (!open().empty() && std::chrono::steady_clock::now() < deadline) std::this_thread::sleep_for(10ms);
     EXPECT_EQ(open(), "");
+}
+
+TEST_P(ServersInTrouble, TheStandbyServesAsSoonAsItIsNamed) {
+    run("database PLANT " + database.data_source() + " PRE=2 NTC=2");
+    expect({{"connect c PLANT", "OK"},
+            {"prepare c INT SELECT #PAR#", "OK"},
+            {"bind c (5)", "OK"},
+            {"select PLANT INT SELECT 6", "OK\n6"}});
+    const TestDatabase standby(Engine::sqlite);
+    const SilentSessions failed(database);
+    run("database PLANT " + standby.data_source() + " PRE=2 NTC=2");
+    for (int turn = 0; turn < 4; ++turn) expect({{"select PLANT INT SELECT COUNT(*) FROM sqlite_master", "OK\n0"}});
+}
+
+// Nobody can list the tables of MariaDB until the new table is complete.
+TEST_P(ServersInTrouble, ARefusalDoesNotWaitForTablesOfOthers) {
+    if (GetParam() != Engine::mariadb) return;
+    run("structure ROW v:INT");
+    run("table T PLANT ROW t");
+    expect({{"connect c PLANT", "OK"},
+            {"execute c CREATE TABLE t (v INTEGER PRIMARY KEY)", "OK, 0 rows"},
+            {"insert T (1)", "OK"},
+            {"begin holding PLANT", "OK"},
+            {"select PLANT@holding INT SELECT GET_LOCK(DATABASE(), 0)", "OK\n1"},
+            {"begin copying PLANT", "OK"},
+            {"connect copier PLANT@copying", "OK"}});
+    m::db::CSQL_EXECDIRECT copy;
+    copy.Handle = words.number("copier");
+    copy.TransactId = stand_in::next_request();
+    copy.Statement = "CREATE TABLE copy SELECT GET_LOCK(DATABASE(), 60)";
+    kernel.send(copy);
+    while (database.client(
+               "SELECT COUNT(*) FROM information_schema.processlist WHERE state = 'User lock' AND db = DATABASE();") == "0\n") {
+    }
+    for (int turn = 0; turn < 3; ++turn) {
+        const std::string outcome = run("insert T (1)").outcome;
+        EXPECT_NE(outcome.find("Duplicate"), std::string::npos) << outcome;
+    }
+    EXPECT_EQ(kernel.next<m::CTRANSSTATUS>(0ms), nullptr) << "the copy is complete";
+    run("close holding");
+    EXPECT_EQ(stand_in::outcome_of(*wait_for_answer(kernel, copy.TransactId).message), "OK, 1 rows");
 }

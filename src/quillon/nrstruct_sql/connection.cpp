@@ -31,13 +31,27 @@ using sql_3x::utils::SQLTransact;
 // If a session is out of step, its driver may take the rest of an earlier answer for the answer to the next request.
 bool may_be_asked(const TDBCONNECTION& connection) { return !connection.is_unusable || !connection.driver.gets_out_of_step; }
 
-void roll_back_to_close(const TDBCONNECTION& connection) {
-    if (may_be_asked(connection)) SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
+// Returns true if the database had ended the transaction: only then can a new one begin. The driver takes the new one for the
+// old one, which it believes to be open.
+bool begins_anew(TDBCONNECTION& connection) {
+    Statement statement;
+    return connection.driver.ends_transactions_unasked && statement.allocate(connection) == SQL_SUCCESS &&
+           SQL_SUCCEEDED(statement.execute(SqlText("BEGIN")));
 }
 
-// Drivers refuse to disconnect while a statement or a transaction is open. The session would then keep its locks.
-void free_statements(TDBCONNECTION& connection) {
-    while (!connection.statements.empty()) connection.statements.back()->free();
+// The server rolls back by itself when the session ends. Nothing is sent before that, because nobody would answer if the
+// server's host has failed; PostgreSQL's driver even asks the server when a statement is freed. Some drivers refuse to
+// disconnect while a statement or a transaction is open. The session would then keep its locks.
+SQLRETURN disconnect(TDBCONNECTION& connection) {
+    SQLRETURN result = SQLDisconnect(connection.handle);
+    if (!SQL_SUCCEEDED(result)) {
+        const auto roll_back = [&] { return SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK); };
+        if (may_be_asked(connection) && !SQL_SUCCEEDED(roll_back()) && begins_anew(connection)) roll_back();
+        while (!connection.statements.empty()) connection.statements.back()->free();
+        result = SQLDisconnect(connection.handle);
+    }
+    while (!connection.statements.empty()) connection.statements.back()->forget();
+    return result;
 }
 
 void forget_handles(TDBCONNECTION& connection) {
@@ -53,11 +67,7 @@ void forget_handles(TDBCONNECTION& connection) {
 }
 
 void disconnect_silently(TDBCONNECTION& connection) {
-    if (connection.connected) {
-        roll_back_to_close(connection);
-        free_statements(connection);
-        SQLDisconnect(connection.handle);
-    }
+    if (connection.connected) disconnect(connection);
     if (connection.handle) SQLFreeHandle(SQL_HANDLE_DBC, connection.handle);
     if (connection.environment) SQLFreeHandle(SQL_HANDLE_ENV, connection.environment);
     forget_handles(connection);
@@ -372,14 +382,6 @@ std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
     return connection.is_transaction_void ? "the database has rolled the transaction back" : "";
 }
 
-// Returns true if the database had ended the transaction: only then can a new one begin. The driver takes the new one for the
-// old one, which it believes to be open.
-bool begins_anew(TDBCONNECTION& connection) {
-    Statement statement;
-    return connection.driver.ends_transactions_unasked && statement.allocate(connection) == SQL_SUCCESS &&
-           SQL_SUCCEEDED(statement.execute(SqlText("BEGIN")));
-}
-
 bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (Is_Not_Open(connection)) return false;
     if (connection.rollback_pending) completion = SQL_ROLLBACK;
@@ -534,12 +536,11 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
         }
         return false;
     };
-    const auto commit = [&] { return SQLTransact(connection.environment, connection.handle, SQL_COMMIT); };
     const bool may_commit =
         !no_commit && !connection.rollback_pending && !connection.is_transaction_void && !connection.is_unusable;
-    if (!may_commit || !step(1, "SQLTransact COMMIT", commit)) roll_back_to_close(connection);
-    free_statements(connection);
-    step(2, "SQLDisconnect", [&] { return SQLDisconnect(connection.handle); });
+    if (may_commit)
+        step(1, "SQLTransact COMMIT", [&] { return SQLTransact(connection.environment, connection.handle, SQL_COMMIT); });
+    step(2, "SQLDisconnect", [&] { return disconnect(connection); });
     if (step(4, "SQLFreeHandle HDBC", [&] { return SQLFreeHandle(SQL_HANDLE_DBC, connection.handle); }))
         connection.handle = nullptr;
     step(6, "SQLFreeHandle HENV", [&] { return SQLFreeHandle(SQL_HANDLE_ENV, connection.environment); });

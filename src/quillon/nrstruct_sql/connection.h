@@ -98,8 +98,8 @@ void Initialize();
 bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::string_view user, std::string_view password,
                   std::string_view operation, bool no_report);
 
-// Commits (unless `no_commit` is set), rolls back what is not committed, frees the remaining statements, and disconnects. The
-// owners of these statements find them empty then. With `no_commit`, which is for broken connections, no failure is reported.
+// Commits (unless `no_commit` is set) and disconnects. What is not committed is rolled back. The owners of the remaining
+// statements find them empty then. With `no_commit`, nothing is asked of the server, and no failure is reported.
 void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& caller = {});
 
 inline bool Is_Not_Open(const TDBCONNECTION& connection) { return !connection.environment || !connection.handle; }

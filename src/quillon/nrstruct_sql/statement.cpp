@@ -75,10 +75,14 @@ SQLRETURN Statement::allocate(TDBCONNECTION& connection) {
 
 void Statement::free() {
     if (!handle_) return;
-    kept_.reset();
-    hidden_error_.reset();
     SQLFreeStmt(handle_, SQL_CLOSE); // without this, PostgreSQL's driver leaks memory after a failed execution
     SQLFreeHandle(SQL_HANDLE_STMT, handle_);
+    forget();
+}
+
+void Statement::forget() {
+    kept_.reset();
+    hidden_error_.reset();
     handle_ = nullptr;
     std::erase(std::exchange(connection_, nullptr)->statements, this);
 }

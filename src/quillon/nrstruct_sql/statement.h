@@ -61,7 +61,8 @@ public:
 
     // Allocates a new handle, without the connection's timeout.
     SQLRETURN allocate(TDBCONNECTION& connection);
-    void free(); // nothing for an empty one; its cursor goes with it
+    void free();   // nothing for an empty one; its cursor goes with it
+    void forget(); // makes it empty after its connection was closed, which has freed the handle
 
     // The error of the last text, if the driver does not report it.
     const std::optional<sql_3x::utils::Diagnostics>& hidden_error() const { return hidden_error_; }

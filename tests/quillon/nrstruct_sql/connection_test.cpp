@@ -185,20 +185,23 @@ TEST(Connection, TransactionsEndAsTheDatabaseSays) {
 }
 
 TEST(Connection, ClosingRollsBackWhatItCannotCommit) {
-    const Lines calls{"SQLEndTran", "SQLFreeHandle STMT", "SQLDisconnect"};
+    const std::string refuse = "answer SQLDisconnect ERROR 25000 1 incomplete transaction\n";
     struct Case {
         bool no_commit;
-        const char* script;
+        std::string script;
         Lines calls, lines;
     };
     const Case cases[] = {
-        {false, "", {"SQLEndTran COMMIT", "SQLFreeHandle STMT", "SQLDisconnect"}, {}},
-        {true, "", {"SQLEndTran ROLLBACK", "SQLFreeHandle STMT", "SQLDisconnect"}, {}},
+        {false, "", {"SQLEndTran COMMIT", "SQLDisconnect"}, {}},
+        {true, "", {"SQLDisconnect"}, {}}, // the server rolls back
         {false,
-         "answer SQLEndTran ERROR 40001 5 busy\n",
-         {"SQLEndTran COMMIT -> ERROR", "SQLEndTran ROLLBACK", "SQLFreeHandle STMT", "SQLDisconnect"},
+         refuse + "answer SQLEndTran ERROR 40001 5 busy\n",
+         {"SQLEndTran COMMIT -> ERROR", "SQLDisconnect -> ERROR", "SQLEndTran ROLLBACK", "SQLFreeHandle STMT", "SQLDisconnect"},
          {"E *** Error in ", "E [CloseDatabase] SQLTransact COMMIT, DSN=scripted", "E (40001)busy ErrorCode= 5"}},
-        {true, "always SQLEndTran ERROR\n", {"SQLEndTran ROLLBACK -> ERROR", "SQLFreeHandle STMT", "SQLDisconnect"}, {}},
+        {true,
+         refuse + "always SQLEndTran ERROR\n",
+         {"SQLDisconnect -> ERROR", "SQLEndTran ROLLBACK -> ERROR", "SQLFreeHandle STMT", "SQLDisconnect"},
+         {}},
     };
     for (const Case& expected : cases) {
         const WrittenLines lines;
