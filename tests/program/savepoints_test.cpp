@@ -49,6 +49,21 @@ TEST_P(Savepoints, AWrongOneHarmsNoOtherClient) {
     expect({{"bind reader (7)", "OK"}, {"fetch reader 2", "OK\n8"}});
 }
 
+TEST_P(Savepoints, ARowThatEndsTheTransactionHarmsNoOtherClient) {
+    if (!is(Engine::sqlite)) return;
+    database.client("CREATE TRIGGER never BEFORE INSERT ON t WHEN NEW.v < 0 BEGIN SELECT RAISE(ROLLBACK, 'negative'); END;");
+    expect({{"connect reader PLANT", "OK"},
+            {"prepare reader INT SELECT v FROM t WHERE v = #PAR#", "OK"},
+            {"connect c PLANT", "OK"}});
+    for (const std::string road : {"execute c ", "select PLANT INT ", "prepare c INT "}) {
+        execute(road, {"!INSERT OR ROLLBACK INTO t VALUES (1)", "!INSERT INTO t VALUES (-1)"});
+        expect({{"bind reader (1)", "OK"}, {"fetch reader 2", "OK\n1"}});
+    }
+    EXPECT_NE(run("insert T (2), (-1)").outcome, "OK");
+    expect({{"bind reader (1)", "OK"}, {"fetch reader 2", "OK\n1"}});
+    EXPECT_EQ(rows(), "1\n");
+}
+
 // PostgreSQL loses the work before a wrong savepoint. The other databases keep it.
 TEST_P(Savepoints, AWrongOneIsNoSilentLossOfATransaction) {
     expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});

@@ -396,13 +396,23 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
         connection.broken = true;
         return false;
     }
-    const SQLRETURN result = SQLTransact(connection.environment, connection.handle, completion);
-    if (SQL_SUCCEEDED(result)) {
+    const auto end = [&](SQLSMALLINT how) { return SQLTransact(connection.environment, connection.handle, how); };
+    const auto note_end = [&] {
         connection.commit_pending = connection.rollback_pending = connection.has_work = connection.is_transaction_void = false;
+    };
+    const SQLRETURN result = end(completion);
+    if (SQL_SUCCEEDED(result)) {
+        note_end();
         return result == SQL_SUCCESS;
     }
-    connection.broken = true;
     const auto failure = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr);
+    // If the database had ended the transaction by itself, there was nothing to roll back.
+    const bool had_ended = begins_anew(connection) && SQL_SUCCEEDED(end(SQL_ROLLBACK));
+    if (had_ended && completion == SQL_ROLLBACK) {
+        note_end();
+        return true;
+    }
+    connection.broken = true;
     if (!is_known) log_failure(connection, completion, failure.text);
     if (completion == SQL_ROLLBACK) {
         connection.is_unusable = true;
@@ -411,7 +421,7 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     threadvalue::SQLERROR_ATTRIBUTE = failure.code; // for the answer: it may name a deferred constraint
     threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
     // A refused commit ends the transaction. The only exception is a busy SQLite, which keeps the transaction open.
-    if (!connection.driver.ends_transactions_unasked || begins_anew(connection)) connection.has_work = false;
+    if (!connection.driver.ends_transactions_unasked || had_ended) connection.has_work = false;
     return false;
 }
 
