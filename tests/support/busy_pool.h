@@ -1,17 +1,15 @@
 // Keeps as many threads of the small pool busy as connections of other processes may use.
 #pragma once
 
+#include <array>
 #include <utility>
-#include <vector>
 
 #include "streams/core/thread_pools.h"
 
 class BusyPool {
 public:
     BusyPool() {
-        while (taskpool_pools::has_room_for_callers()) {
-            tasks_.push_back(workertask::Get_Task(taskpool_pools::Small_Stack()));
-        }
+        for (workertask::Task_Record& task : tasks_) task = workertask::Get_Task(taskpool_pools::Small_Stack());
     }
     ~BusyPool() {
         for (workertask::Task_Record& task : tasks_) workertask::Return_Task(std::move(task));
@@ -20,5 +18,5 @@ public:
     BusyPool& operator=(const BusyPool&) = delete;
 
 private:
-    std::vector<workertask::Task_Record> tasks_;
+    std::array<workertask::Task_Record, 500> tasks_;
 };
