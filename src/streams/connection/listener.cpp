@@ -120,6 +120,7 @@ void TLISTENER::hand_over(TSOCKET client) {
     // or databases.
     const bool may_stay = !platform::descriptors_run_short(client.Handle.number()) && taskpool_pools::has_room_for_callers();
     dico_commsock::Set_No_Delay(client, true);
+    dico_commsock::notice_lost_peer(client);
     workertask::Task_Record task = may_stay ? workertask::Get_Task(taskpool_pools::Small_Stack()) : workertask::Task_Record();
     if (workertask::Is_Valid(task)) {
         workertask::Run_Job(std::move(task), std::make_unique<TTASKCONTEXT_ACCEPT>(std::move(client), Dispatcher_));

@@ -27,6 +27,7 @@ Chain open_tcpip(const KernelAddress& address) {
     if (!dico_commsock::OpenAndConnectSocket(host, socket, address.port)) return nullptr;
     Chain chain = tcpip_streams::make_chain(socket); // from here on, the chain closes the socket
     dico_commsock::Set_No_Delay(socket, true);
+    dico_commsock::notice_lost_peer(socket);
     return dico_commsock::Send_All(socket, dico_serviceid::SOCKET_T3_SINGLE) ? std::move(chain) : nullptr;
 }
 

@@ -64,6 +64,10 @@ bool Set_No_Delay(const TSOCKET& socket, bool enabled) {
                              {.Name = TOPTIONNAME::NO_DELAY, .Enabled = enabled});
 }
 
+void notice_lost_peer(const TSOCKET& socket) {
+    Set_Socket_Option(socket, TSOCKETLEVEL::SOCKET_LEVEL, {.Name = TOPTIONNAME::KEEP_ALIVE, .Enabled = true});
+}
+
 bool Send_All(const TSOCKET& socket, std::span<const std::uint8_t> bytes, const commsocket::Error_Sink& sink) {
     while (!bytes.empty()) {
         const TTRANSFER sent = Send(socket, bytes, sink);

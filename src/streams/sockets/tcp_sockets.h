@@ -26,6 +26,10 @@ bool ConnectSocket(std::string_view host, commsocket::TSOCKET& socket, std::int3
 // If enabled, every write is sent at once. All connections between processes use this.
 bool Set_No_Delay(const commsocket::TSOCKET& socket, bool enabled);
 
+// If the peer's computer vanishes, the connection ends after about two hours, even if this side sends nothing meanwhile.
+// Without this, it would never end, and neither would the thread that reads from it.
+void notice_lost_peer(const commsocket::TSOCKET& socket);
+
 // These functions transfer all bytes or fail. They wait as long as the peer needs.
 bool Send_All(const commsocket::TSOCKET& socket, std::span<const std::uint8_t> bytes,
               const commsocket::Error_Sink& sink = nullptr);

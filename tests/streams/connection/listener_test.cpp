@@ -232,6 +232,19 @@ TEST_F(Listener, LeavesTheLastThreadsToTheProcess) {
     EXPECT_EQ(answer_to(call(port), {greeted}), "b");
 }
 
+TEST_F(Listener, LetsTheSystemWatchForCallersThatHaveVanished) {
+    struct Taker final : dcsd_sockaccept::CDCSD_SOCKACCEPT {
+        void DispatchSockAccept(const TSOCKET& socket) override { taken.set_value(socket); }
+        std::promise<TSOCKET> taken;
+    };
+    static auto& taker = *new Taker; // never destroyed, as the job may still run when the test ends
+    TLISTENER listener(taker);
+    const TSOCKET caller = call(listener.Start_Listener(0).value());
+    commsocket::TOPTION option{.Name = commsocket::TOPTIONNAME::KEEP_ALIVE};
+    EXPECT_TRUE(Get_Socket_Option(taker.taken.get_future().get(), commsocket::TSOCKETLEVEL::SOCKET_LEVEL, option));
+    EXPECT_TRUE(option.Enabled);
+}
+
 TEST_F(Listener, SitesShareTheirListeners) {
     const TestSettings settings;
     dicosite::TDCSITE table;
