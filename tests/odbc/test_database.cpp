@@ -28,8 +28,7 @@ std::string client_command(Engine engine, const std::string& database) {
     switch (engine) {
     case Engine::sqlite: return "sqlite3 -batch -bail -nullvalue NULL '" + data_sources() / (database + ".sqlite") + "'";
     case Engine::postgresql:
-        return "/usr/lib/postgresql/15/bin/psql -h " + servers() + "/postgresql -U user -d " + database +
-               " -XqtA -v ON_ERROR_STOP=1 -P null=NULL";
+        return "psql -h " + servers() + "/postgresql -U user -d " + database + " -XqtA -v ON_ERROR_STOP=1 -P null=NULL";
     case Engine::mariadb:
         return "mariadb --no-defaults -S " + servers() + "/mariadb.sock -D " + database +
                " -N -B --raw --default-character-set=utf8mb4";
