@@ -541,7 +541,12 @@ TEST_F(BrowsersOfPostgreSQL, AColumnMayHaveAQuoteInItsName) {
 
 TEST_P(BrowsersOfServers, ATransactionIsToldOfARowThatAnotherHasDeleted) {
     create_items(3);
-    expect_brief({{"begin t PLANT", "OK"}, {"pages p ITEMS@t 4 edit order id", "OK, 3 rows"}, {"page_read p 1", "OK: 1..3"}});
+    run("begin t PLANT");
+    if (is(Engine::mariadb)) { // By default, MariaDB 11.8 would roll back the transaction instead.
+        run("connect in PLANT@t");
+        expect({{"execute in SET innodb_snapshot_isolation = OFF", "OK, 0 rows"}});
+    }
+    expect_brief({{"pages p ITEMS@t 4 edit order id", "OK, 3 rows"}, {"page_read p 1", "OK: 1..3"}});
     database.client("DELETE FROM items WHERE id = 2;");
     expect_brief({{"page_update p 1 1 (1, 'one')", "OK"},
                   {"page_update p 1 1 (1, 'one')", "OK"},
