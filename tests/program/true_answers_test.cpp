@@ -142,6 +142,19 @@ TEST_P(OfAll, AFailedSelectChangesNothing) {
     EXPECT_EQ(rows(), at_first);
 }
 
+TEST_P(OfAll, AStatementWithoutAResultHasNoRowsToFetch) {
+    expect({{"prepare c INT INSERT INTO t VALUES ('n', 3)", "OK"},
+            {"fetch c 5", "OK"},
+            {"fetch c 5", "OK"},
+            {"prepare c INT UPDATE t SET v = v + 1 WHERE name = #PAR#", "OK"},
+            {"bind c ('nobody')", "OK"},
+            {"fetch c 5", "OK"},
+            {"bind c ('n')", "OK"},
+            {"fetch c 5", "OK"},
+            {"select PLANT INT UPDATE t SET v = v + 1 WHERE name = 'n'", "OK"}});
+    EXPECT_EQ(rows(), at_first + "n|5\n"s);
+}
+
 TEST_P(OfAll, ARowThatIsNeitherInsertedNorUpdatedFails) {
     database.client("CREATE TABLE c (name VARCHAR(40) PRIMARY KEY, v INTEGER CHECK (v > 0)); INSERT INTO c VALUES ('a', 1);");
     run("table C PLANT ROW c");

@@ -12,12 +12,6 @@ using mess32::TRESULTCODE;
 
 namespace {
 
-TSCRIPTROWS fetch_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TOPENHANDLE& handle) {
-    if (handle.script->has_result) return Fetch_Script(worker, handle, request.MaxRows, U_SQL_SELECT(17));
-    // Some drivers report an error when the rows of a statement without any are read.
-    return {.outcome = {.result = TRESULTCODE::OK}, .success = true, .rows = global::TUNIVAL(global::TUNIVALKIND::REC)};
-}
-
 // The statement may also change data. A requester that gets an error will send the request again, so the commit must be the
 // last step.
 TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TOPENHANDLE& handle) {
@@ -25,7 +19,7 @@ TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TO
     const nrstruct_sql::ScriptText script{.text = request.Statement, .columns = request.colKinds, .caller_commits = true};
     const Refusal prepared = Prepare_Script(worker, handle, script, kind, U_SQL_SELECT(13));
     if (prepared.result != TRESULTCODE::OK) return {.outcome = prepared};
-    TSCRIPTROWS selected = fetch_rows(worker, request, handle);
+    TSCRIPTROWS selected = Fetch_Script(worker, handle, request.MaxRows, U_SQL_SELECT(17));
     handle.script.reset();
     if (!selected.success) {
         undo_changes(worker.con);

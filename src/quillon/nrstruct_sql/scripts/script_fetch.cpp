@@ -186,6 +186,8 @@ FetchedRows FetchSqlStmt(TDBCONNECTION& connection, std::unique_ptr<TSCRIPTSTMT>
     if (!is_ready) {
         refuse(connection, "Either SQL_PREPARE was unsuccessful or a call to SQL_BINDIN is required. FetchSqlStmt is aborting",
                operation_text, caller);
+    } else if (!script->has_result) {
+        result.success = true;
     } else if (wanted > 0) {
         Reader reader(operation, *script, time);
         const Request request{operation, operation_text, wanted, wanted < requested};

@@ -19,8 +19,8 @@ struct FetchedRows {
     bool has_more = false; // the limit has cut the request, and rows are left
 };
 
-// Reads the next rows of an executed statement: the requested number, but at most `row_limit`. After the last row, it succeeds
-// and returns none.
+// Reads the next rows of an executed statement: the requested number, but at most `row_limit`. After the last row, and for a
+// statement without a result, it succeeds and returns none.
 //
 // A failure is reported with the caller's own operation text, and ends the result. Rows may be missing at that place, so
 // nothing after it is read. The statement is freed if its connection proves broken.

@@ -70,6 +70,7 @@ TEST(Scripts, LeaveNothingBehindWhenAStepFails) {
             const WrittenLines lines;
             const ScriptedDriver driver;
             Script script;
+            if (&expected.action == &fetching) driver.add("answer SQLExecute SUCCESS\nrow 1|x\n");
             expected.action.before(script);
             driver.calls();
             if (expected.earlier_answer)
