@@ -19,8 +19,6 @@ struct TableTests : DatabaseRun {
     TableTests() : DatabaseRun(Engine::sqlite) {
         database.client("CREATE TABLE items (id INTEGER PRIMARY KEY, name VARCHAR(20)); INSERT INTO items VALUES (1, 'one');"
                         "CREATE TABLE empty (id INTEGER, name VARCHAR(20));"
-                        "CREATE TABLE texts (id VARCHAR(9), name VARCHAR(20));"
-                        "CREATE TABLE times (id TIMESTAMP, name VARCHAR(20));"
                         "CREATE TABLE narrow (id INTEGER);"
                         "CREATE TABLE huge (id BIGINT, name VARCHAR(20)); INSERT INTO huge VALUES (5000000000, 'x')");
         run("structure ITEM id:INT name:TEXT");
@@ -46,9 +44,8 @@ INSTANTIATE_TEST_SUITE_P(Databases, TestRead, testing::Values(Engine::sqlite, En
 
 TEST_F(TableTests, SayWhatDoesNotFit) {
     run("structure GONE id:INT");
-    for (const std::string line :
-         {"EMPTY PLANT ITEM empty", "TEXTS PLANT ITEM texts", "TIMES PLANT ITEM times", "NARROW PLANT ITEM narrow",
-          "HUGE PLANT ITEM huge", "MISSING PLANT ITEM missing", "ORPHAN PLANT GONE items"}) {
+    for (const std::string line : {"EMPTY PLANT ITEM empty", "NARROW PLANT ITEM narrow", "HUGE PLANT ITEM huge",
+                                   "MISSING PLANT ITEM missing", "ORPHAN PLANT GONE items"}) {
         run("table " + line);
     }
     run("table LONG PLANT ITEM " + long_schema);
@@ -61,8 +58,6 @@ TEST_F(TableTests, SayWhatDoesNotFit) {
     expect({
         {"test ITEMS", "OK ;;;"},
         {"test EMPTY", "OK ;;;"},
-        {"test TEXTS", "OK ;id,;;"},
-        {"test TIMES", "OK ;;id,;"},
         {"test NARROW", "OK ;;;name,"},
         {"test HUGE", "TR_ERROR PAGE_ERROR ;;;"},
         {"test MISSING", "TR_ERROR OTHER_ERROR"},
@@ -75,7 +70,7 @@ TEST_F(TableTests, SayWhatDoesNotFit) {
         {"test LOST", "TR_ERROR DATABASE_OPEN_ERROR"},
         {"test PLANT alone", "OK"},
         {"test BARE", "OK, all tables"},
-        {"test PLANT", "TR_ERROR OTHER_ERROR, all tables\nTEXTS|OK|;id,;;\nTIMES|OK|;;id,;\nNARROW|OK|;;;name,\n"
+        {"test PLANT", "TR_ERROR OTHER_ERROR, all tables\nNARROW|OK|;;;name,\n"
                        "HUGE|PAGE_ERROR|;;;\nMISSING|OTHER_ERROR|\nORPHAN|OBJECT_NOT_FOUND|\nLONG|OTHER_ERROR|"},
         {"columns IDLE items", "TR_ERROR QLN_OFF"},
         {"columns LOST items", "TR_ERROR DATABASE_OPEN_ERROR"},
@@ -145,6 +140,23 @@ TEST_P(TableInformation, TellsTheKindsOfColumns) {
         {"insert ITEMS (1, 'one', 'Ústí'), (2, 'two', 'Ø')", "OK"},
         {"test ITEMS", "OK ;;;"},
     });
+}
+
+TEST_P(TableInformation, ATestReportsColumnsOfAnotherType) {
+    database.client("CREATE TABLE sound (yes BOOLEAN, level DECIMAL(4,2));"
+                    "CREATE TABLE texts (id INTEGER, moment VARCHAR(30), yes VARCHAR(5), number TEXT);"
+                    "CREATE TABLE times (id TIMESTAMP);");
+    run("structure SOUND yes:BOOL level:REAL");
+    run("structure OTHER id:INT moment:TIMA yes:BOOL number:REAL more:INT");
+    run("table SOUND PLANT SOUND " + table("sound"));
+    run("table TEXTS PLANT OTHER " + table("texts"));
+    run("table TIMES PLANT OTHER " + table("times"));
+    const bool has_types = GetParam() != Engine::sqlite; // in SQLite, a column of any type can contain any value
+    expect({{"test SOUND", "OK ;;;"},
+            {"test TEXTS", has_types ? "OK ;moment,yes,number,;;more," : "OK ;;;more,"},
+            {"test TIMES", "OK ;;" + std::string(has_types ? "id," : "") + ";moment,yes,number,more,"}});
+    if (GetParam() != Engine::mariadb)
+        expect({{"columns PLANT " + table("sound"), "OK\nyes|0\nlevel|2"}}); // BOOLEAN is a number
 }
 
 TEST_P(TestRead, DoesNotLoadTheWholeTable) {

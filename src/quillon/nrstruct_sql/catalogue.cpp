@@ -77,6 +77,12 @@ private:
 
 // --- what a row means
 
+// The SQL type of the column. By default, PostgreSQL's driver describes a Boolean column as a text.
+std::int32_t type_in(const CatalogueRow& row, const TDBCONNECTION& connection) {
+    const bool is_boolean = connection.kind == TDATABASEKIND::DB_PGSQL && row.text(TYPE_NAME) == "bool";
+    return is_boolean ? SQL_BIT : row.number(DATA_TYPE);
+}
+
 constexpr bool is_time_type(std::int32_t sql_type) {
     return (sql_type >= 9 && sql_type <= 11) || (sql_type >= 91 && sql_type <= 93);
 }
@@ -92,8 +98,10 @@ bool Is_Mssql_Time_Column(const TDBCONNECTION& connection, const CatalogueRow& r
 }
 
 std::optional<TCOLUMNKIND> suitable_kind(const TDBCONNECTION& connection, const CatalogueRow& row) {
-    const std::int32_t type = row.number(DATA_TYPE);
+    const std::int32_t type = type_in(row, connection);
     if (is_time_type(type) || Is_Mssql_Time_Column(connection, row, true)) return TCOLUMNKIND::TIMA;
+    // SQLite's driver describes DECIMAL as a text, but NUMERIC, which means the same, as a real number.
+    if (connection.driver.has_loose_types && To_Upper(row.text(TYPE_NAME)).starts_with("DECIMAL")) return TCOLUMNKIND::REAL;
     switch (type) {
     case SQL_BIT: return TCOLUMNKIND::BOOL;
     case SQL_NUMERIC: return row.number(DECIMAL_DIGITS) == 0 ? TCOLUMNKIND::INT : TCOLUMNKIND::REAL;
@@ -125,7 +133,7 @@ bool is_common_postgresql_type(std::string_view name) {
 }
 
 TCOLUMNDESCRIPT description_of(const TDBCONNECTION& connection, const CatalogueRow& row) {
-    TCOLUMNDESCRIPT column{.sql_type = row.number(DATA_TYPE), .found = true};
+    TCOLUMNDESCRIPT column{.sql_type = type_in(row, connection), .found = true};
     column.size = row.number(column.sql_type == SQL_CHAR || column.sql_type == SQL_VARCHAR ? COLUMN_SIZE : BUFFER_LENGTH);
     column.not_null = row.is_null(IS_NULLABLE) ? !row.is_null(NULLABLE) && row.number(NULLABLE) == SQL_NO_NULLS
                                                : row.text(IS_NULLABLE) == "NO";

@@ -33,7 +33,8 @@ private:
 
 void log_differences(const TDBCONNECTION& connection, const TTABLECOLUMNS& columns) {
     const TTABLEDEFINITION& definition = *columns.table;
-    const TCOLUMNDIFFERENCES found = Compare_Table_Columns(definition, columns.structure->columns, columns.descriptions);
+    const TCOLUMNDIFFERENCES found =
+        Compare_Table_Columns(definition, columns.structure->columns, columns.descriptions, connection.driver);
     std::string text;
     const auto add = [&](const char* label, const std::string& names) {
         if (!names.empty()) text += label + names;
@@ -116,7 +117,7 @@ Refusal After_Failed_Check(const Worker& worker, const TTABLEDETAIL& table) {
 
 TCOLUMNDIFFERENCES Compare_Table_Columns(const TTABLEDEFINITION& definition,
                                          std::span<const sqlrec32::TSTRUCTITEMDATA> structure,
-                                         std::span<const TCOLUMNDESCRIPT> descriptions) {
+                                         std::span<const TCOLUMNDESCRIPT> descriptions, const DriverFacts& driver) {
     TCOLUMNDIFFERENCES result;
     AscendingList optional(definition.optional_columns), not_null(definition.not_null_columns);
     for (std::size_t place = 0; place < std::min(structure.size(), descriptions.size()); ++place) {
@@ -127,7 +128,9 @@ TCOLUMNDIFFERENCES Compare_Table_Columns(const TTABLEDEFINITION& definition,
         const bool is_number = kind == TCOLUMNKIND::INT || kind == TCOLUMNKIND::REAL || kind == TCOLUMNKIND::TIMR;
         if (!column.found) {
             if (!optional.has(position)) result.missing += name;
-        } else if (kind != TCOLUMNKIND::TEXT && Is_Char_Type(column.sql_type)) {
+        } else if (driver.has_loose_types) {
+            // the declared type does not matter
+        } else if (kind != TCOLUMNKIND::TEXT && is_any_text_type(column.sql_type)) {
             result.text += name;
         } else if (is_number && Is_Not_Numeric_Type(column.sql_type)) {
             result.number += name;

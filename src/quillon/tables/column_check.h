@@ -33,7 +33,8 @@ bool Has_Moved(const TTABLEDETAIL& table, const TDBDETAIL& database);
 // The refusal of a request to open a table whose check has failed.
 Refusal After_Failed_Check(const Worker& worker, const TTABLEDETAIL& table);
 
-// The columns that do not fit, by the kind of the difference: their names, each with a "," after it.
+// The columns that do not fit, by the kind of the difference: their names, each with a "," after it. With a driver that
+// `has_loose_types`, a column can contain any value, so `text` and `number` stay empty.
 struct TCOLUMNDIFFERENCES {
     std::string text = {};     // not of the kind `TEXT`, but texts in the database
     std::string number = {};   // numbers, but nothing like that in the database
@@ -44,6 +45,7 @@ struct TCOLUMNDIFFERENCES {
 };
 TCOLUMNDIFFERENCES Compare_Table_Columns(const TTABLEDEFINITION& definition,
                                          std::span<const sqlrec32::TSTRUCTITEMDATA> structure,
-                                         std::span<const nrstruct_sql::TCOLUMNDESCRIPT> descriptions);
+                                         std::span<const nrstruct_sql::TCOLUMNDESCRIPT> descriptions,
+                                         const nrstruct_sql::DriverFacts& driver);
 
 } // namespace utility

@@ -45,7 +45,8 @@ TRESULTCODE Test_Table(TTABLEDETAIL& table, OwnConnection& own, std::string& rep
     if (!columns) return own.was_broken() ? TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR : TRESULTCODE::OTHER_ERROR;
     if (!columns->structure) return TRESULTCODE::OBJECT_NOT_FOUND;
 
-    const TCOLUMNDIFFERENCES found = Compare_Table_Columns(*columns->table, columns->structure->columns, columns->descriptions);
+    const TCOLUMNDIFFERENCES found =
+        Compare_Table_Columns(*columns->table, columns->structure->columns, columns->descriptions, own.con.driver);
     const bool is_readable = can_be_read(*columns, own);
     log_table(own, *columns->table, found.missing);
     report = ";" + found.text + ";" + found.number + ";" + found.missing;

@@ -80,8 +80,8 @@ TEST(TableColumns, AreComparedWithTheStructure) {
         TCOLUMNDIFFERENCES differences = {};
     };
     const Case cases[] = {
-        {INT, SQL_VARCHAR, false, {.text = "X,"}},           {TIMA, SQL_CHAR, false, {.text = "X,"}}, {TEXT, SQL_CHAR, false},
-        {TIMR, SQL_TYPE_TIMESTAMP, false, {.number = "X,"}}, {TIMA, SQL_TYPE_TIMESTAMP, false},       {BOOL, SQL_BIT, false},
+        {INT, SQL_VARCHAR, false, {.text = "X,"}},           {TIMA, SQL_WCHAR, false, {.text = "X,"}}, {TEXT, SQL_CHAR, false},
+        {TIMR, SQL_TYPE_TIMESTAMP, false, {.number = "X,"}}, {TIMA, SQL_TYPE_TIMESTAMP, false},        {BOOL, SQL_BIT, false},
         {REAL, SQL_BIGINT, true, {.not_null = "X,"}},        {INT, 0, false, {.missing = "X,"}},
     };
     const auto compare = [](const TTABLEDEFINITION& definition, const Case& column) {
@@ -89,7 +89,7 @@ TEST(TableColumns, AreComparedWithTheStructure) {
         const TCOLUMNDESCRIPT descriptions[] = {
             {.sql_type = SQL_INTEGER, .found = true},
             {.sql_type = column.sql_type, .found = column.sql_type != 0, .not_null = column.not_null}};
-        return Compare_Table_Columns(definition, structure, descriptions);
+        return Compare_Table_Columns(definition, structure, descriptions, {});
     };
     for (const Case& expected : cases) EXPECT_EQ(compare({}, expected), expected.differences) << expected.sql_type;
 
