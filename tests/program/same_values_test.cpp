@@ -27,6 +27,8 @@ const std::vector<TriedColumn>& columns_of(Engine engine) {
           {"BLOB", "TEXT", "'pump'", "'pump house'", "pump"},
           {"BOOLEAN", "BOOL", "1", "0", "true"},
           {"NUMERIC(10,2)", "REAL", "20.7", "20.70001", "20.7"},
+          {"DECIMAL(10,2)", "REAL", "20.7", "20.70001", "20.7"},
+          {"DECIMAL(10,2)", "TEXT", "20.7", "20.70001", "20.7"},
           {"TIMESTAMP", "TIMA", "'2024-01-02 03:04:05'", "'2024-01-02 03:04:05.001'", "2024-01-02 03:04:05.000"},
           {"TIMESTAMP", "TIMA", "'2024-02-29 00:00:00'", "'2024-02-28'", "2024-02-29 00:00:00.000"},
           {"TIMESTAMP", "TIMA", "'2024-02-29 00:00:00.500'", "'2024-02-29'", "2024-02-29 00:00:00.500"},
@@ -43,6 +45,8 @@ const std::vector<TriedColumn>& columns_of(Engine engine) {
           {"VARCHAR", "TEXT", "repeat('a', 300)", "repeat('a', 255)", std::string(300, 'a')},
           {"VARCHAR(9)", "INT", "'7'", "'007'", "7"},
           {"BOOLEAN", "BOOL", "true", "false", "true"},
+          {"BOOLEAN", "TEXT", "true", "false", "1"},
+          {"BOOLEAN", "INT", "true", "false", "1"},
           {"MONEY", "REAL", "12.34", "1234", "12.34"},
           {"NUMERIC(10,2)", "REAL", "20.7", "20.71", "20.7"},
           {"TIMESTAMP", "TIMA", "'2024-02-29'", "'2024-02-28'", "2024-02-29 00:00:00.000"},
@@ -150,7 +154,9 @@ TEST_P(SameValues, OnEveryRoad) {
 // the program always wrote a fraction, other programs mostly do not.
 TEST_F(SameValuesOfSQLite, ATimeIsFoundHoweverItIsSpelled) {
     database.client("CREATE TABLE t (at TIMESTAMP PRIMARY KEY, v INTEGER); INSERT INTO t VALUES ('2024-01-02 03:04:05', 0),"
-                    "('2024-01-03 03:04:05.000', 0), ('2024-02-27', 0), ('2024-02-28 00:00:00.000', 0);");
+                    "('2024-01-03 03:04:05.000', 0), ('2024-02-27', 0), ('2024-02-28 00:00:00.000', 0);"
+                    "CREATE TABLE t2 (at TIMESTAMP PRIMARY KEY, v INTEGER); INSERT INTO t2 VALUES ('2024-01-02T03:04:05', 0),"
+                    "('2024-01-03T03:04:05.678', 0), ('2024-02-28T00:00:00', 0), ('2024-02-29T00:00:00', 0);");
     run("structure ROW at:TIMA v:INT");
     run("table T PLANT ROW t 1");
     expect({{"read T (2024-01-02 03:04:05.000)", "OK\n2024-01-02 03:04:05.000|0"},
@@ -165,6 +171,32 @@ TEST_F(SameValuesOfSQLite, ATimeIsFoundHoweverItIsSpelled) {
                                                                "2024-02-28 00:00:00|2\n2024-03-01 03:04:05.678|3\n");
     expect({{"delete T (2024-02-27 00:00:00.000)", "OK"}, {"delete T (2024-01-03 03:04:05.000)", "OK"}});
     EXPECT_EQ(database.client("SELECT count(*) FROM t;"), "3\n");
+
+    run("table T2 PLANT ROW t2 1");
+    expect({{"read T2 (2024-01-02 03:04:05.000)", "OK\n2024-01-02 03:04:05.000|0"},
+            {"upsert T2 (2024-01-02 03:04:05.000, 1), (2024-01-03 03:04:05.678, 1), (2024-02-28 00:00:00.000, 1)", "OK"},
+            {"delete T2 (2024-02-29 00:00:00.000)", "OK"}});
+    EXPECT_EQ(database.client("SELECT substr(at, 1, 10), v FROM t2 ORDER BY at;"),
+              "2024-01-02|1\n2024-01-03|1\n2024-02-28|1\n");
+}
+
+// The driver reads a BLOB as such a text. If the text were written back, it would replace the BLOB.
+TEST_F(SameValuesOfSQLite, ABlobIsNotReplacedByItsText) {
+    database.client("CREATE TABLE t (id INTEGER PRIMARY KEY, picture BLOB, name TEXT);"
+                    "INSERT INTO t VALUES (1, X'89504E47', 'one'), (2, zeroblob(9000), 'two');");
+    const std::string content = "SELECT id, hex(picture), typeof(picture), name FROM t;", before = database.client(content);
+    run("structure ROW id:INT picture:TEXT name:TEXT");
+    run("table T PLANT ROW t 1");
+    run("browse b T 5 edit order id");
+    expect({{"read T (1)", "OK\n1|X'89504E47'|one"}});
+    const std::string text = "'X''89504E47'''", cut_text = "'X''" + std::string(3998, '0') + "'";
+    for (const std::string& request :
+         {"update T (1, " + text + ", 'new')", "update T (2, " + cut_text + ", 'new')", "upsert T (1, " + text + ", 'new')",
+          "insert T (3, " + text + ", 'new')", "set_row b 1 (1, " + text + ", 'new')", "set_cell b 1 2 (" + text + ")"})
+        EXPECT_NE(run(request).outcome.find("\"picture\""), std::string::npos) << request.substr(0, 60);
+    EXPECT_EQ(database.client(content), before);
+    expect({{"set_cell b 1 3 (" + text + ")", "OK"}, {"update T (2, 'a text', 'two')", "OK"}});
+    EXPECT_EQ(database.client("SELECT typeof(picture), name FROM t;"), "blob|X'89504E47'\ntext|two\n");
 }
 
 // In SQLite, a column for numbers may contain numbers, texts or both.

@@ -57,6 +57,7 @@ constexpr bool is_any_text_type(std::int32_t type) {
     return Is_Char_Type(type) || type == SQL_LONGVARCHAR || type == SQL_WCHAR || type == SQL_WVARCHAR ||
            type == SQL_WLONGVARCHAR;
 }
+constexpr bool is_binary_type(std::int32_t type) { return type <= SQL_BINARY && type >= SQL_LONGVARBINARY; }
 constexpr bool Is_Not_Numeric_Type(std::int32_t type) {
     return !(type >= SQL_NUMERIC && type <= SQL_DOUBLE) && type != SQL_TINYINT && type != SQL_BIGINT;
 }

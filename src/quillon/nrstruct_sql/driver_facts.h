@@ -56,7 +56,9 @@ struct DriverFacts {
 
     // A column of SQLite can hold a value of any type, whatever its declared type. Quillon fetches all numbers and times as
     // texts and converts them itself. It writes a time in SQLite's own format. A condition on a key also finds the other ways
-    // to write the same time (`Column_Condition` in tables/rows/column_parameter.h).
+    // to write the same time (`Column_Condition` in tables/rows/column_parameter.h). When a BLOB is read as a text, the driver
+    // returns X'...' with its bytes in hexadecimal, but it would store this text as it is. Quillon does not write such a text
+    // into a column that is declared as a BLOB.
     bool has_loose_types = false;
 
     // MariaDB and MySQL send a number as a number, even when the parameter is declared as a text. For a text column the server

@@ -31,8 +31,8 @@ ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& des
     const bool is_time = description.sql_type >= SQL_TYPE_DATE && description.sql_type <= SQL_TYPE_TIMESTAMP;
     if (kind != TCOLUMNKIND::TIMA && is_time && connection.driver.guesses_at_times) type.sql_type = SQL_VARCHAR;
     // With the type of the column, the driver would store the text as a BLOB, which is not equal to any text.
-    const bool is_binary = description.sql_type <= SQL_BINARY && description.sql_type >= SQL_LONGVARBINARY;
-    if (kind == TCOLUMNKIND::TEXT && is_binary && connection.driver.has_loose_types) type.sql_type = SQL_VARCHAR;
+    if (kind == TCOLUMNKIND::TEXT && is_binary_type(description.sql_type) && connection.driver.has_loose_types)
+        type.sql_type = SQL_VARCHAR;
     if (kind == TCOLUMNKIND::TEXT) {
         type.column_size = static_cast<SQLULEN>(std::max(is_mssql ? description.precision : description.size, 0));
     } else if (is_mssql && kind == TCOLUMNKIND::TIMA) {
@@ -75,10 +75,10 @@ std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t c
     const std::string name = QuoteIdentifier(connection, described.column_name);
     const std::string marker = Column_Marker(table, column);
     if (described.kind != TCOLUMNKIND::TIMA || !connection.driver.has_loose_types) return name + " = " + marker;
-    // The database stores times as texts. A time without a fraction, or at midnight, has several possible texts, so the
-    // condition contains all of them.
-    return name + " IN (SELECT substr(t, 1, iif(t LIKE '% 00:00:00', 10, 23)) || column1 FROM (SELECT " + marker +
-           " AS t), (VALUES (''), ('.000'), (' 00:00:00'), (' 00:00:00.000')))";
+    // The database stores times as texts. One time has several possible texts: with a blank or a "T" before the time of day,
+    // with or without a fraction of 0, and at midnight with or without the time of day. The condition contains all of them.
+    return name + " IN (SELECT replace(substr(t, 1, iif(t LIKE '% 00:00:00', 10, 23)) || column1, ' ', gap) FROM (SELECT " +
+           marker + " AS t), (VALUES (''), ('.000'), (' 00:00:00'), (' 00:00:00.000')), (SELECT ' ' AS gap UNION SELECT 'T'))";
 }
 
 bool Needs_Preparation(const utility::TTABLECOLUMNS& table) {
