@@ -6,6 +6,7 @@
 #include "quillon/state/queued_request.h"
 #include "tests/quillon/state/records.h"
 #include "tests/support/temporary_directory.h"
+#include "values/nrcalendar/calendar.h"
 
 using namespace utility;
 
@@ -60,6 +61,40 @@ TEST(Handles, OfOneIdBelongToOneConnection) {
     EXPECT_NE(Trans_Find2(7), nullptr);
     End_Worker(*other);
     EXPECT_EQ(Trans_Find2(7), nullptr);
+}
+
+// Times that an edit has written stand for other times when the zone of the database has changed.
+TEST(Handles, LoseResultsWithEditedTimesWhenTheZoneChanges) {
+    using global::TUNIVALKIND;
+    Plant plant;
+    const auto con = plant.con(-1);
+    TOPENHANDLE& handle = *Trans_Insert_New(handle_on(con, 7));
+    const auto define = [&](bool times_in_utc, std::int32_t utc_offset) {
+        TDBDEFINITION definition = *plant.database->definition.get();
+        definition.connection.times_in_utc = times_in_utc;
+        definition.connection.utc_offset = utc_offset;
+        plant.database->definition.set(std::move(definition));
+    };
+    const auto is_lost = [&](TUNIVALKIND edited) {
+        handle.browser = std::make_unique<TBROWSERSTATE>();
+        handle.browser->select = std::make_unique<nrstruct_sql::TSELECTSTMT>();
+        handle.browser->notes.change(1, true).values[2] = global::TUNIVALELEM(edited);
+        Begin_Request(*con);
+        return handle.browser->select->is_closed;
+    };
+    const std::int32_t offset = nrcalendar::Local_Offset(), shift = nrcalendar::Summer_Time_Shift();
+    is_lost(TUNIVALKIND::TMA);
+    EXPECT_FALSE(is_lost(TUNIVALKIND::TMA));
+    nrcalendar::Set_Local_Offsets(offset + 3600, shift); // by another kernel
+    EXPECT_TRUE(is_lost(TUNIVALKIND::TMA));
+    nrcalendar::Set_Local_Offsets(offset + 3600, shift + 3600);
+    EXPECT_TRUE(is_lost(TUNIVALKIND::TMA));
+    define(true, 5);
+    EXPECT_TRUE(is_lost(TUNIVALKIND::TMA));
+    nrcalendar::Set_Local_Offsets(offset, shift);
+    EXPECT_FALSE(is_lost(TUNIVALKIND::TMA));
+    define(true, 6);
+    EXPECT_FALSE(is_lost(TUNIVALKIND::TXT));
 }
 
 TEST(Handles, OfADatabaseTransactionAreDoomedTogether) {
