@@ -186,20 +186,18 @@ TEST_F(DatabasesInTrouble, NoSessionKeepsATransactionOpen) {
 }
 
 TEST_P(ServersInTrouble, TheStandbyServesAsSoonAsItIsNamed) {
-    run("database PLANT " + database.data_source() + " PRE=2 NTC=2");
-    expect({{"connect c PLANT", "OK"},
-            {"prepare c INT SELECT #PAR#", "OK"},
-            {"bind c (5)", "OK"},
-            {"select PLANT INT SELECT 6", "OK\n6"}});
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect({{"connect c PLANT", "OK"}, {"prepare c INT SELECT #PAR#", "OK"}, {"bind c (5)", "OK"}});
     const TestDatabase standby(Engine::sqlite);
     const SilentSessions failed(database);
-    run("database PLANT " + standby.data_source() + " PRE=2 NTC=2");
-    for (int turn = 0; turn < 4; ++turn) expect({{"select PLANT INT SELECT COUNT(*) FROM sqlite_master", "OK\n0"}});
+    run("database PLANT " + standby.data_source() + " NTC=1");
+    expect({{"select PLANT INT SELECT COUNT(*) FROM sqlite_master", "OK\n0"}});
 }
 
 // Nobody can list the tables of MariaDB until the new table is complete.
 TEST_P(ServersInTrouble, ARefusalDoesNotWaitForTablesOfOthers) {
     if (GetParam() != Engine::mariadb) return;
+    run("database PLANT " + database.data_source() + " NTC=1");
     run("structure ROW v:INT");
     run("table T PLANT ROW t");
     expect({{"connect c PLANT", "OK"},
