@@ -124,6 +124,23 @@ TEST_F(TrueAnswersOfPostgresql, ATextForATimeIsReadByTheServer) {
     EXPECT_EQ(database.client("SELECT seen AT TIME ZONE 'UTC', due FROM w;"), "2024-01-01 21:34:05|13:02:03\n");
 }
 
+// The driver cannot read times in any other format than ISO.
+TEST_F(TrueAnswersOfPostgresql, TimesStayRightWhateverFormatAScriptRequests) {
+    database.client("CREATE TABLE w (seen TIMESTAMP); INSERT INTO w VALUES ('2024-05-06 07:08:09');"
+                    "DO $$ BEGIN EXECUTE 'ALTER DATABASE ' || current_database() || ' SET datestyle = SQL'; END $$;");
+    run("database PLANT " + database.data_source() + " NTC=1");
+    run("structure TIMES seen:TIMA");
+    run("table W PLANT TIMES w");
+    expect({{"connect d PLANT", "OK"}});
+    for (const std::string statement : {"SET datestyle = 'German'", "SET DateStyle TO Postgres", "RESET ALL", "RESET datestyle",
+                                        "SELECT set_config('datestyle', 'German', false)"}) {
+        for (const std::string road : {"execute d ", "select PLANT TXT ", "prepare d TXT "}) {
+            run(road + statement);
+            EXPECT_EQ(run("read W").text(), "OK\n2024-05-06 07:08:09.000") << road << statement;
+        }
+    }
+}
+
 TEST_P(OfAll, AParameterThatWasNeverSetIsANull) {
     m::db::CSQL_EXECPROC request;
     request.Handle = words.number("c");

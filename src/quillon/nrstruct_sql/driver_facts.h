@@ -93,6 +93,10 @@ struct DriverFacts {
     // Quillon declares a time as a time, and the server refuses it.
     bool crashes_on_time_as_number = false;
 
+    // PostgreSQL's driver reads times only in the ISO format, which it requests at the login. From any other format, it makes
+    // the present date. Quillon requests the ISO format again after a text that may have changed it.
+    bool reads_iso_times_only = false;
+
     // --- statements and results
 
     // Oracle needs the ODBC 2 function `SQLExtendedFetch` to fetch several rows at once. Quillon calls it instead of

@@ -23,6 +23,11 @@ bool skip_statement(Tokens& tokens) {
     return !token.empty();
 }
 
+// Whether the word is anywhere in the text, whatever its case. The word must be in upper case.
+bool contains(std::string_view sql, std::string_view word) {
+    return !std::ranges::search(sql, word, [](char any, char upper) { return (any & ~0x20) == upper; }).empty();
+}
+
 bool has_client_copy(Tokens tokens) {
     std::string_view first, previous; // of the statement
     std::ptrdiff_t depth = 0;
@@ -58,8 +63,7 @@ bool has_several_statements(std::string_view sql) {
 // The driver finds RETURNING only behind a blank, and only if it reads all quotes as the server does.
 bool returns_rows(std::string_view sql) {
     constexpr std::string_view word = "RETURNING";
-    const auto found = std::ranges::search(sql, word, [](char any, char upper) { return (any & ~0x20) == upper; });
-    return !found.empty() && has_word(sql, Dialect::mariadb, {word});
+    return contains(sql, word) && has_word(sql, Dialect::mariadb, {word});
 }
 
 // Before the first word, there can be an executed comment, which the driver skips.
@@ -106,6 +110,14 @@ bool has_word(std::string_view sql, Dialect dialect, Words words) {
 
 bool ends_transaction(std::string_view sql, Dialect dialect) {
     return has_statement(sql, dialect, {"COMMIT", "END", "ROLLBACK", "ABORT"});
+}
+
+bool controls_transaction(std::string_view sql, Dialect dialect) {
+    return has_statement(sql, dialect, {"COMMIT", "END", "ROLLBACK", "ABORT", "PREPARE", "SAVEPOINT", "RELEASE"});
+}
+
+bool may_change_time_format(std::string_view sql) {
+    return contains(sql, "DATESTYLE") || has_statement(sql, Dialect::postgresql, {"RESET", "DISCARD"});
 }
 
 bool copies_through_client(std::string_view sql) {

@@ -22,6 +22,13 @@ bool has_word(std::string_view sql, Dialect dialect, Words words);
 // Whether the text contains a statement that ends its transaction, or goes back to a savepoint.
 bool ends_transaction(std::string_view sql, Dialect dialect);
 
+// Whether the text contains a statement that ends a transaction, or one for savepoints.
+bool controls_transaction(std::string_view sql, Dialect dialect);
+
+// Whether the text may change the format in which PostgreSQL sends times. The name of the setting can also be in a quoted text,
+// as an argument of `set_config`.
+bool may_change_time_format(std::string_view sql);
+
 // Whether the text contains a COPY from STDIN or to STDOUT, as PostgreSQL reads it. With such a COPY, the client sends or
 // receives the data, and ODBC has no functions for that.
 bool copies_through_client(std::string_view sql);

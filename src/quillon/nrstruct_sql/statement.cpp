@@ -32,6 +32,8 @@ bool syntax_error_loses_work(const TDBCONNECTION& connection) {
     return connection.driver.syntax_error_rolls_back && !connection.auto_commit;
 }
 
+constexpr const char* iso_times = "SET datestyle = ISO";
+
 std::string state_of(const Statement& failed) {
     return sql_3x::utils::Get_Error_Text(nullptr, nullptr, failed.handle()).text.substr(1, 5);
 }
@@ -55,6 +57,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     is_hidden_ = std::exchange(other.is_hidden_, false);
     hidden_error_ = std::exchange(other.hidden_error_, std::nullopt);
     ends_transaction_ = std::exchange(other.ends_transaction_, false);
+    changes_time_format_ = std::exchange(other.changes_time_format_, false);
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
 }
@@ -98,6 +101,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     }
     ends_transaction_ =
         (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_, driver.dialect);
+    changes_time_format_ = driver.reads_iso_times_only && sql.text_ != iso_times && may_change_time_format(sql.text_);
     const auto other = other_form(sql.text_);
     is_hidden_ = other.has_value();
     return other ? pass(SqlText(*other), narrow, wide) : pass(sql, narrow, wide);
@@ -134,6 +138,7 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
 SQLRETURN Statement::note_work(SQLRETURN executed) const {
     if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
     connection_->has_work = true;
+    if (changes_time_format_) Exec_Direct_Once(*connection_, iso_times);
     if (ends_transaction_) note_own_end(*connection_);
     return executed;
 }

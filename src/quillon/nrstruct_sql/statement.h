@@ -106,7 +106,9 @@ private:
     mutable bool runs_procedure_ = false;
     mutable bool is_hidden_ = false;
     mutable std::optional<sql_3x::utils::Diagnostics> hidden_error_;
-    mutable bool ends_transaction_ = false; // its last text may do that
+    // What its last text may do:
+    mutable bool ends_transaction_ = false;
+    mutable bool changes_time_format_ = false;
 };
 
 // Allocates a new handle with the connection's timeout, and frees the old one. On any result except SQL_SUCCESS the statement

@@ -45,6 +45,15 @@ TEST(TransactionEnd, IsOneOfTheTextsStatements) {
     EXPECT_TRUE(ends_transaction("/*!50000 ROLLBACK */", Dialect::mariadb));
 }
 
+TEST(TimeFormat, MayChange) {
+    for (const char* const text :
+         {"SET DateStyle = SQL", "SELECT set_config('datestyle', 'SQL', false)", "reset ALL", "DISCARD ALL"})
+        EXPECT_TRUE(may_change_time_format(text)) << text;
+    for (const char* const text :
+         {"SELECT reset FROM dates", "INSERT INTO t VALUES ('; RESET ALL')", "SET search_path = dates"})
+        EXPECT_FALSE(may_change_time_format(text)) << text;
+}
+
 TEST(Comments, BecomeBlanks) {
     EXPECT_EQ(without_comments("SELECT/* a -- */1--b\n  , '--\n' AS `a--b`\nFROM t -- c", Dialect::sqlite),
               "SELECT 1 , '--\n' AS `a--b` FROM t \n");
