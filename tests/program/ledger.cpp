@@ -180,14 +180,16 @@ void LedgerClient::give_up_opening() {
 }
 
 std::vector<LedgerClient::Write> LedgerClient::write(std::int32_t transaction) {
-    const std::size_t way = one_of(4);
+    const std::size_t way = one_of(transaction == 0 ? 4 : 5);
     if (way == 0) return {insert(transaction)};
     CSQL_CONNECTMSG connect;
     connect.DbTableId = ledger_.database_id;
     connect.dbTransId = transaction;
     if (!succeeds(connect)) return {};
     const std::int32_t handle = connect.TransactId;
-    const std::vector<Write> writes = way == 1 ? bind(handle) : std::vector{way == 2 ? execute(handle) : call(handle)};
+    const std::vector<Write> writes = way == 1   ? bind(handle)
+                                      : way == 4 ? go_back(transaction, handle)
+                                                 : std::vector{way == 2 ? execute(handle) : call(handle)};
     if (transaction == 0 || one_of(2) == 0) stand_in::close(ledger_.kernel, handle);
     return writes;
 }
@@ -239,4 +241,41 @@ LedgerClient::Write LedgerClient::insert(std::int32_t transaction) {
     request.ctrlData.dbTransId = transaction;
     request.ctrlData.dataValue = record_of(rows);
     return {rows, succeeds(request), "inserted"};
+}
+
+// Sends the statement in one of the three ways in which a script can do this.
+bool LedgerClient::runs(std::int32_t transaction, std::int32_t handle, const std::string& statement) {
+    const std::size_t way = one_of(3);
+    if (way == 0) {
+        CSQL_EXECDIRECT request;
+        request.Handle = handle;
+        request.Statement = statement;
+        return succeeds(request);
+    }
+    if (way == 1) {
+        CSQL_PREPARE request;
+        request.Handle = handle;
+        request.Statement = statement;
+        return succeeds(request);
+    }
+    CSQL_SELECTMSG request;
+    request.DbTableId = ledger_.database_id;
+    request.dbTransId = transaction;
+    request.MaxRows = 1;
+    request.Statement = statement;
+    return succeeds(request);
+}
+
+// Writes a row, goes back to a savepoint before it, and writes another row. The database refuses a row before that.
+std::vector<LedgerClient::Write> LedgerClient::go_back(std::int32_t transaction, std::int32_t handle) {
+    const Ledger::Numbers numbers = ledger_.new_numbers(2);
+    const auto insert = [&](std::int64_t row) {
+        return runs(transaction, handle, "INSERT INTO ledger VALUES (" + std::to_string(row) + ")");
+    };
+    constexpr std::int64_t too_large = 9'999'999'999;
+    const bool is_refused = runs(transaction, handle, "SAVEPOINT s") && !insert(too_large);
+    const bool is_written = is_refused && insert(numbers[0]);
+    const bool is_back = is_written && runs(transaction, handle, "ROLLBACK TO SAVEPOINT s");
+    return {{{numbers[0]}, false, "written before going back"},
+            {{numbers[1]}, is_back && insert(numbers[1]), "written after it"}};
 }

@@ -91,6 +91,8 @@ private:
     std::vector<Write> bind(std::int32_t handle);
     Write call(std::int32_t handle);
     Write insert(std::int32_t transaction);
+    std::vector<Write> go_back(std::int32_t transaction, std::int32_t handle);
+    bool runs(std::int32_t transaction, std::int32_t handle, const std::string& statement);
 
     std::size_t one_of(std::size_t count) { return random_() % count; }
     Ledger::Numbers some_rows() { return ledger_.new_numbers(1 + one_of(most_rows)); }

@@ -88,3 +88,43 @@ TEST_P(Savepoints, AWrongOneIsNoSilentLossOfATransaction) {
         }
     }
 }
+
+TEST_P(Savepoints, HoldWhatCameBeforeThem) {
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"read T@t", "OK\n1"}, {"commit t", "OK"}});
+    for (const std::string road : {"execute in ", "select PLANT@t INT ", "prepare in INT "}) {
+        SCOPED_TRACE(road);
+        execute(road, {"/* first */ SAVEPOINT s", "!INSERT INTO t VALUES (1)", "ROLLBACK TO SAVEPOINT s",
+                       "INSERT INTO t VALUES (2)"});
+        expect({{"commit t", "OK"}});
+        EXPECT_EQ(rows(), "1\n2\n");
+
+        execute(road, {"INSERT INTO t VALUES (3)", "!INSERT INTO t VALUES (3)", "SAVEPOINT a", "INSERT INTO t VALUES (4)",
+                       "ROLLBACK TO SAVEPOINT a", "INSERT INTO t VALUES (5)", "RELEASE SAVEPOINT a",
+                       "!INSERT INTO t VALUES (5)", "INSERT INTO t VALUES (6)"});
+        expect({{"commit t", "OK"}});
+        EXPECT_EQ(rows(), "1\n2\n3\n5\n6\n");
+        execute(road, {"DELETE FROM t WHERE v > 1"});
+        expect({{"commit t", "OK"}});
+    }
+}
+
+// The script has no transaction that it could end.
+TEST_P(Savepoints, TheNextClientIsServedAfterACommit) {
+    expect({{"connect other PLANT", "OK"}, {"connect c PLANT", "OK"}});
+    for (const std::string road : {"select PLANT INT ", "prepare c INT ", "execute c "}) {
+        for (const std::string end : {"COMMIT", "ROLLBACK"}) {
+            SCOPED_TRACE(road + end);
+            execute(road, {end});
+            if (is(Engine::postgresql)) // the driver gives the name of such a statement to a later one
+                expect({{"select PLANT INT SELECT COUNT(*) FROM pg_prepared_statements", "OK\n0"}});
+            for (int turn = 0; turn < 3; ++turn) {
+                expect({{"prepare other INT SELECT v FROM t WHERE v = #PAR#", "OK"},
+                        {"bind other (1)", "OK"},
+                        {"fetch other 2", "OK\n1"},
+                        {"select PLANT INT SELECT v FROM t", "OK\n1"},
+                        {"read T", "OK\n1"}});
+            }
+            run("free other");
+        }
+    }
+}

@@ -66,6 +66,8 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .follows_autocommit = like_mysql,
         .rolls_back_unasked = postgresql,
         .syntax_error_rolls_back = postgresql,
+        .overlooks_prepared_ends = postgresql,
+        .forgets_first_savepoint = postgresql,
         .counts_deleted_rows = like_mysql,
     };
 }

@@ -243,6 +243,15 @@ struct DriverFacts {
     // requests.
     bool syntax_error_rolls_back = false;
 
+    // PostgreSQL's driver follows the transaction by the statements that it executes. But it overlooks a COMMIT, a ROLLBACK and
+    // a statement for savepoints if they were prepared, and then loses earlier work or refuses the next statement. Quillon
+    // never prepares a text that contains one of them (`Statement::prepare`).
+    bool overlooks_prepared_ends = false;
+
+    // If a transaction begins with a SAVEPOINT, PostgreSQL's driver rolls it back as a whole when the next statement fails.
+    // Inside a client's transaction, Quillon executes `SELECT 1` before such a SAVEPOINT.
+    bool forgets_first_savepoint = false;
+
     // With MariaDB and MySQL, a transaction sees the rows as they were at its first read: also those that others have deleted
     // since, and not those that others have inserted. Only a `SELECT` that locks the rows sees them as they are now, like an
     // `UPDATE`. When Quillon counts rows because it writes them, it does so with `FOR UPDATE` (`Count_Rows_To_Write` in

@@ -127,9 +127,12 @@ SQLRETURN Statement::pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
 
 SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
     kept_.reset();
-    if (executions == Executions::any || !handle_ || !connection_->driver.prepare_checks_nothing || !is_plain(sql.text_))
+    if (!handle_) return SQL_INVALID_HANDLE;
+    const DriverFacts& driver = connection_->driver;
+    const bool saves_time = executions == Executions::one && driver.prepare_checks_nothing && is_plain(sql.text_) &&
+                            !syntax_error_loses_work(*connection_);
+    if (!saves_time && !(driver.overlooks_prepared_ends && controls_transaction(sql.text_, driver.dialect)))
         return prepare(sql);
-    if (syntax_error_loses_work(*connection_)) return prepare(sql);
     if (is_dead(*connection_)) return prepare(sql); // this fails, and only a failure here is repaired
     kept_ = sql;
     return SQL_SUCCESS;
@@ -143,8 +146,17 @@ SQLRETURN Statement::note_work(SQLRETURN executed) const {
     return executed;
 }
 
+// Call this before a text is executed. If its SAVEPOINT would begin a transaction, the driver could lose it.
+void Statement::prepare_savepoint(const SqlText& sql) const {
+    const DriverFacts& driver = connection_->driver;
+    if (driver.forgets_first_savepoint && !connection_->auto_commit && !connection_->has_work &&
+        has_statement(sql.text_, driver.dialect, {"SAVEPOINT"}))
+        Exec_Direct_Once(*connection_, "SELECT 1");
+}
+
 SQLRETURN Statement::execute(const SqlText& sql) const {
     if (handle_) leave_autocommit(*connection_);
+    if (handle_) prepare_savepoint(sql);
     return note_work(send(sql, SQLExecDirect, SQLExecDirectW));
 }
 
@@ -165,6 +177,7 @@ SQLRETURN Statement::execute() const {
 // either. The server is not asked after an interruption. It is not asked either if a function has raised the error, because the
 // function could run again.
 bool Statement::has_failed_unprepared() const {
+    if (!is_plain(kept_->text_)) return false; // this text must not be prepared
     const std::string state = state_of(*this);
     const bool is_the_drivers_own = state.starts_with("07") || state.starts_with("HY");
     if (is_the_drivers_own || state.starts_with("P0") || was_interrupted()) return false;

@@ -70,8 +70,9 @@ public:
 
     // An SQL text is passed to a driver only by the following functions.
     SQLRETURN prepare(const SqlText& sql) const { return send(sql, SQLPrepare, SQLPrepareW); }
-    // Does the same. But if the text will be executed only once, and this saves round trips, it is only stored here. So nobody
-    // may ask the driver about the statement before `execute()` has been called.
+    // Does the same. But the text is only stored here if it will be executed only once and this saves round trips, or if the
+    // driver would misunderstand it when it is prepared. So nobody may ask the driver about the statement before `execute()`
+    // has been called.
     SQLRETURN prepare(const SqlText& sql, Executions executions);
     SQLRETURN execute() const; // what is prepared
     SQLRETURN execute(const SqlText& sql) const;
@@ -98,6 +99,7 @@ private:
     SQLRETURN pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
     SQLRETURN note_work(SQLRETURN executed) const;
     bool has_failed_unprepared() const;
+    void prepare_savepoint(const SqlText& sql) const;
 
     TDBCONNECTION* connection_ = nullptr; // set while there is a handle
     SQLHSTMT handle_ = nullptr;

@@ -90,7 +90,7 @@ public:
         if (allocated != Outcome::done) return allocated;
         trace_sql(connection_, [&] { return "ExecProc: " + shown_text_; });
         return operation_.step(
-            {.position = D_EXECPROC(6), .repair = true}, statement_, [&] { return statement_.prepare(text_); },
+            {.position = D_EXECPROC(6), .repair = true}, statement_, [&] { return statement_.prepare(text_, Executions::any); },
             [&] { return "[ExecProc] SqlPrepare: " + shown_text_; });
     }
 

@@ -133,8 +133,9 @@ Outcome prepare(const Operation& operation, Statement& statement, const ScriptTe
         });
     }
     if (outcome == Outcome::done) {
-        const Executions executions = script.has_parameters || script.reading_only ? Executions::any : Executions::one;
-        outcome = step({.position = D_PREPARESQLSTMT(6)}, "SQLPrepare", [&] { return statement.prepare(sql, executions); });
+        const Executions executions = script.has_parameters ? Executions::any : Executions::one;
+        outcome = step({.position = D_PREPARESQLSTMT(6)}, "SQLPrepare",
+                       [&] { return script.reading_only ? statement.prepare(sql) : statement.prepare(sql, executions); });
     }
     if (outcome == Outcome::done && script.reading_only) {
         outcome = step({.accept = Accept::no_data}, "SQLNumResultCols", [&]() -> SQLRETURN {
