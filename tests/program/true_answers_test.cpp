@@ -203,6 +203,33 @@ TEST_P(OfAll, ACommentHidesNothingElse) {
     EXPECT_EQ(rows(), "a|1\nz|7\n");
 }
 
+TEST_P(OfAll, NoScriptChangesTheCharacterSetOfOthers) {
+    if (is(Engine::sqlite)) return; // has no such setting
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect({{"connect d PLANT", "OK"}, {"begin s PLANT", "OK"}, {"connect in PLANT@s", "OK"}});
+    const std::vector<std::string> harmful =
+        is(Engine::mariadb) ? std::vector<std::string>{"SET NAMES latin1",
+                                                       "/*!40101 SET NAMES latin1 */",
+                                                       "SET CHARACTER SET latin1",
+                                                       "SET @a = 1, character_set_client = latin1",
+                                                       "SET character_set_results = latin1",
+                                                       "BEGIN NOT ATOMIC SELECT 1; SET NAMES latin1; END"}
+                            : std::vector<std::string>{"SET client_encoding = 'LATIN1'", "SET NAMES 'WIN1250'",
+                                                       "SELECT set_config('client_encoding', 'LATIN1', FALSE)",
+                                                       "DO $$BEGIN SET client_encoding = 'LATIN1'; END$$"};
+    for (const std::string& statement : harmful) {
+        for (const std::string road : {"execute d ", "execute in ", "select PLANT TXT ", "prepare in TXT "})
+            expect_failure(road + statement, "character set");
+        expect({{"upsert T ('žltý', 3)", "OK"}, {"select PLANT TXT SELECT name FROM t WHERE v = 3", "OK\nžltý"}});
+        EXPECT_EQ(rows(), at_first + "žltý|3\n"s) << statement;
+    }
+    const std::string done = is(Engine::mariadb) ? "OK, 0 rows" : "OK";
+    for (const std::string statement :
+         {"SET NAMES 'utf8'",
+          is(Engine::mariadb) ? "/*!40101 SET character_set_client = utf8mb4 */" : "SET client_encoding = 'UTF8'"})
+        expect({{"execute d " + statement, done}, {"upsert T ('🙂', 4)", "OK"}, {"delete T ('🙂')", "OK"}});
+}
+
 // --- handles
 
 TEST_P(OfAll, NothingChangesThroughAHandleThatOnlyReads) {

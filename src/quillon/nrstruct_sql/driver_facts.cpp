@@ -20,6 +20,9 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .lacks_wide_calls = sqlite || is("psqlodbca"),
         .miscounts_wide_texts = mariadb,
         .wants_utf8_values = sqlite || (mariadb && driver.collation.starts_with("utf8")) || is("psqlodbca"),
+        .character_set = mariadb           ? driver.collation.substr(0, driver.collation.find('_'))
+                         : is("psqlodbcw") ? "UTF8"
+                                           : "",
         .cuts_texts_at_nul = sqlite || postgresql,
 
         .lacks_wide_integers = driver.kind == ORACLE,

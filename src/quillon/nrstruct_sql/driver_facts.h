@@ -42,6 +42,10 @@ struct DriverFacts {
     // wide texts. Quillon binds text parameters and text columns as UTF-8 (`SQL_C_CHAR`).
     bool wants_utf8_values = false;
 
+    // In which character set the session of PostgreSQL or MariaDB exchanges texts. If a script chooses another one, the driver
+    // does not notice, and damages all later texts. Quillon restores it, and the script's request fails (character_set.h).
+    std::string character_set = {};
+
     // PostgreSQL and SQLite cut a text at the character U+0000. Quillon refuses a value or a key that contains it.
     bool cuts_texts_at_nul = false;
 

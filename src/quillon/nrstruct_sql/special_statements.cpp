@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "quillon/nrstruct_sql/procedures.h"
+
 namespace nrstruct_sql {
 
 using sql_text::is;
@@ -23,7 +25,7 @@ bool skip_statement(Tokens& tokens) {
     return !token.empty();
 }
 
-// Whether the word is anywhere in the text, whatever its case. The word must be in upper case.
+// Whether the text contains the word anywhere, also as a part of another one or in quotes.
 bool contains(std::string_view sql, std::string_view word) {
     return !std::ranges::search(sql, word, [](char any, char upper) { return (any & ~0x20) == upper; }).empty();
 }
@@ -61,17 +63,14 @@ bool has_several_statements(std::string_view sql) {
 }
 
 // The driver finds RETURNING only behind a blank, and only if it reads all quotes as the server does.
-bool returns_rows(std::string_view sql) {
-    constexpr std::string_view word = "RETURNING";
-    return contains(sql, word) && has_word(sql, Dialect::mariadb, {word});
-}
+bool returns_rows(std::string_view sql) { return contains(sql, "RETURNING") && has_word(sql, Dialect::mariadb, {"RETURNING"}); }
 
 // Before the first word, there can be an executed comment, which the driver skips.
 bool is_misread(std::string_view sql) {
     Tokens tokens(sql, Dialect::mariadb);
     const std::string_view first = tokens.next_word();
     if (sql.substr(0, sql.size() - tokens.rest().size()).find('!') != none) return true;
-    if (is(first, "SET")) return is(tokens.next(), "STATEMENT");
+    if (is(first, "SET")) return is_one_of(tokens.next(), {"STATEMENT", "NAMES"}); // the driver refuses SET NAMES
     if (is_one_of(first, {"INSERT", "REPLACE", "UPDATE", "DELETE"})) return returns_rows(sql);
     return !is_one_of(first, {"SELECT", "WITH", "CALL", "SHOW", "SAVEPOINT", "RELEASE", "COMMIT", "ROLLBACK", "PREPARE",
                               "EXECUTE", "DEALLOCATE"});
@@ -123,6 +122,21 @@ bool may_change_time_format(std::string_view sql) {
 bool copies_through_client(std::string_view sql) {
     if (sql.find('{') == none && !has_statement(sql, Dialect::postgresql, {"COPY"})) return false;
     return may_hold(sql, Dialect::postgresql, has_client_copy);
+}
+
+// On PostgreSQL, the name of the setting can also be in quotes: as an argument of set_config(), or in the text of a DO.
+bool may_set_character_set(std::string_view sql, Dialect dialect) {
+    const bool sets = has_statement(sql, dialect, {"SET"});
+    switch (dialect) {
+    case Dialect::mariadb:
+        return (sets || runs_procedure(sql)) && has_word(sql, dialect,
+                                                         {"NAMES", "CHARSET", "CHARACTER", "CHARACTER_SET_CLIENT",
+                                                          "CHARACTER_SET_CONNECTION", "CHARACTER_SET_RESULTS"});
+    case Dialect::postgresql:
+        return (sets && has_word(sql, dialect, {"NAMES"})) ||
+               (has_statement(sql, dialect, {"SET", "SELECT", "DO"}) && contains(sql, "CLIENT_ENCODING"));
+    default: return false;
+    }
 }
 
 std::string without_comments(std::string_view sql, Dialect dialect) {

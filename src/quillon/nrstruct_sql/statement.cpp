@@ -6,6 +6,7 @@
 #include "foundation/text/order_by.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/buffers/column_kinds.h"
+#include "quillon/nrstruct_sql/character_set.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
@@ -55,6 +56,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     kept_ = std::exchange(other.kept_, std::nullopt);
     runs_procedure_ = std::exchange(other.runs_procedure_, false);
     is_hidden_ = std::exchange(other.is_hidden_, false);
+    may_set_character_set_ = std::exchange(other.may_set_character_set_, false);
     hidden_error_ = std::exchange(other.hidden_error_, std::nullopt);
     ends_transaction_ = std::exchange(other.ends_transaction_, false);
     changes_time_format_ = std::exchange(other.changes_time_format_, false);
@@ -102,6 +104,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     ends_transaction_ =
         (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_, driver.dialect);
     changes_time_format_ = driver.reads_iso_times_only && sql.text_ != iso_times && may_change_time_format(sql.text_);
+    may_set_character_set_ = !driver.character_set.empty() && may_set_character_set(sql.text_, driver.dialect);
     const auto other = other_form(sql.text_);
     is_hidden_ = other.has_value();
     return other ? pass(SqlText(*other), narrow, wide) : pass(sql, narrow, wide);
@@ -194,6 +197,13 @@ bool Statement::was_interrupted() const {
     constexpr std::string_view states[] = {"08", "40", "53", "55P03", "57", "58"};
     const std::string state = state_of(*this);
     return std::ranges::any_of(states, [&](std::string_view each) { return state.starts_with(each); }) || is_dead(*connection_);
+}
+
+SQLRETURN Statement::keep_character_set() const {
+    if (!may_set_character_set_ || restore_character_set(*connection_)) return SQL_SUCCESS;
+    hidden_error_ = {threadvalue::first_own_error,
+                     "The character set of a connection cannot be changed, because others use it."};
+    return SQL_ERROR;
 }
 
 std::size_t Statement::columns() const {
@@ -302,7 +312,9 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     }
     // A procedure can succeed although an error has rolled back the earlier work: it may have caught that error.
     if (connection.before_call && !execution.is_one_of_many) has_lost_transaction(connection);
-    return true;
+    return step(
+               {}, statement, [&] { return statement.keep_character_set(); }, [&] { return execution.error_text(""); }) ==
+           Outcome::done;
 } catch (...) { // the caller cannot use a result, and nobody will read the other ones
     if (connection.before_call) {
         SQLFreeStmt(statement.handle(), SQL_CLOSE);

@@ -86,6 +86,10 @@ public:
     // Whether the last text was sent in another form, because the driver would have misread it.
     bool is_hidden() const { return is_hidden_; }
 
+    // Call this after the last result of an execution. Returns SQL_ERROR if the text has chosen another character set for the
+    // session. The old one has been restored then.
+    SQLRETURN keep_character_set() const;
+
     // The number of columns of the current result; 0 when there is no result. This sends nothing to the server.
     std::size_t columns() const;
 
@@ -107,6 +111,7 @@ private:
     std::optional<SqlText> kept_; // in place of a preparation
     mutable bool runs_procedure_ = false;
     mutable bool is_hidden_ = false;
+    mutable bool may_set_character_set_ = false;
     mutable std::optional<sql_3x::utils::Diagnostics> hidden_error_;
     // What its last text may do:
     mutable bool ends_transaction_ = false;

@@ -47,7 +47,7 @@ public:
         const Outcome outcome = operation_.step(
             {.position = position, .accept = Accept::no_data}, statement_, [&] { return statement_.execute(); },
             [&] { return error_text(); });
-        if (outcome == Outcome::failed || !bind_columns()) return false;
+        if (outcome == Outcome::failed || !keeps_character_set() || !bind_columns()) return false;
         // A statement with RETURNING has changed no row. The driver manager would refuse to fetch from its empty result.
         if (outcome == Outcome::no_data && script_.has_result) script_.taken.emplace();
         return true;
@@ -56,6 +56,11 @@ public:
 private:
     std::string label() const { return "[" + std::string(operation_name_) + "] "; }
     std::string error_text() const { return label() + "Execute: " + shown_text_ + ","; }
+
+    bool keeps_character_set() const {
+        const auto keep = [&] { return statement_.keep_character_set(); };
+        return operation_.step({}, statement_, keep, [&] { return error_text(); }) == Outcome::done;
+    }
 
     bool bind_columns() {
         const std::size_t columns = statement_.columns();
