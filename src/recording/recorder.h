@@ -25,8 +25,7 @@ void Set_Recorded_Classes(std::vector<std::type_index> classes);
 std::string Start_Recording(std::string_view directory, TTIME begin, TTIME end);
 std::string Stop_Recording();
 
-// `client::Send_Hook` calls this function for every sent message while a recording runs. The caller holds the lock of the
-// connection slot.
+// `client::Send_Hook` calls this function for every sent message while a recording runs.
 void Record_Sent_Message(const m::CMESSAGE& message) noexcept;
 
 // These check the begin of a recording. They return an error message, or an empty text if the begin is valid. A begin up to two

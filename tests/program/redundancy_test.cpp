@@ -7,6 +7,7 @@
 #include "tests/program/change_over.h"
 #include "tests/program/database_run.h"
 #include "tests/program/silent_server.h"
+#include "tests/program/statement_gate.h"
 #include "tests/support/eventually.h"
 
 using namespace stand_in;
@@ -173,9 +174,7 @@ TEST_F(HandOver, LeavesNothingOfWhatTheOldKernelsClientsWereOpening) {
 TEST_F(HandOver, BringsNoLateAnswerToTheNextKernel) {
     QuillonProcess quillon(options(), group());
     one.wait_for<m::d::CGETSTRUCTSDEFDATA>();
-    database.client("CREATE TABLE gate (id INTEGER);"
-                    "CREATE FUNCTION wait_for_gate() RETURNS INTEGER LANGUAGE plpgsql AS $$ BEGIN "
-                    "WHILE NOT EXISTS (SELECT FROM gate) LOOP PERFORM pg_sleep(0.01); END LOOP; RETURN 1; END $$;");
+    const StatementGate gate(database);
     words.run("database PLANT " + database.data_source() + " MAX=1"); // so the second request waits for the first
     words.run("defined");
     m::db::CSQL_SELECTMSG select;
@@ -190,10 +189,34 @@ TEST_F(HandOver, BringsNoLateAnswerToTheNextKernel) {
 
     select.Statement = "SELECT 2";
     two.send(select);
-    database.client("INSERT INTO gate VALUES (1);");
+    gate.open();
     const Answer answer = wait_for_answer(two, select.TransactId);
     ASSERT_EQ(outcome_of(*answer.message), "OK");
     EXPECT_EQ(cells_of(answer.blocks.at(0)).at(0).at(0), "2");
+}
+
+// While the process goes through the group, no worker may wait for a kernel: it could not roll back the work of old clients.
+TEST_F(HandOver, RollsBackWhileAKernelOnTheWayIsSilent) {
+    commsocket::TSOCKET frozen, call;
+    ASSERT_TRUE(OpenSocketCon(frozen) && BindSocketCon(frozen, "127.0.0.4", one.port(), true) && Listen(frozen));
+    QuillonProcess quillon(options() + " /F60", group() + member(3, "frozen", "127.0.0.4"));
+    one.wait_for<m::d::CGETSTRUCTSDEFDATA>();
+    const StatementGate gate(database);
+    for (const std::string& line : {"database PLANT " + database.data_source(), std::string("defined"),
+                                    std::string("begin t PLANT"), std::string("connect in PLANT@t")})
+        words.run(line);
+    m::db::CSQL_EXECDIRECT slow;
+    slow.Handle = words.number("in");
+    slow.Statement = "SELECT wait_for_gate()";
+    slow.TransactId = next_request();
+    one.send(slow);
+
+    two.set_answers(answering_as(RS_SBS, "127.0.0.4"));
+    one.send(change_to(RS_SBS, "TWO"));
+    two.wait_for<m::CDISCONNECT>();
+    gate.open(); // the answer comes while the process takes leave of the second kernel
+    ASSERT_TRUE(WaitForClient(frozen, call));
+    EXPECT_TRUE(eventually([&] { return open_transactions() == "0\n"; }));
 }
 
 namespace {

@@ -2,13 +2,15 @@
 //
 // Nearly every process has one kernel and uses only slot 0. The lock of a slot is held during a whole connect, and also while a
 // received message is handled or queued. The thread that holds the lock can take it again. Atomic members may be read without
-// the lock.
+// the lock, and `Outgoing` has a lock of its own.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <string>
+#include <utility>
 
 #include "base/enumeration.h"
 #include "messages/m/connection.h"
@@ -21,8 +23,32 @@ namespace client {
 
 ENUMERATION(TCONNECTIONSTATE, std::uint8_t, NOTCONNECTED, CONNECTED, WAITINGFORRECONNECT)
 
+// The connection as senders use it. They must not wait for the lock of the slot: a connect can hold it for minutes, and a
+// worker that waited so long would keep its locks in the database.
+class TOUTGOING {
+public:
+    struct Connection {
+        std::shared_ptr<dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG> stream; // null: nothing can be sent
+        std::int32_t connectionSqId = 0;
+    };
+
+    Connection get() const {
+        const std::scoped_lock guard(lock_);
+        return connection_;
+    }
+    void set(Connection connection) {
+        const std::scoped_lock guard(lock_);
+        std::swap(connection_, connection); // the old one is destroyed after the lock has been released
+    }
+
+private:
+    mutable std::mutex lock_;
+    Connection connection_;
+};
+
 struct TCONNECTIONSLOT {
     std::uint8_t Number = 0; // never changes
+    TOUTGOING Outgoing;      // set from the connect request until the process leaves the kernel
 
     synchro::TCRITICALSECTION Lock{synchro::LockPlace::connection_slot}; // guards what follows
 

@@ -25,18 +25,25 @@ namespace {
 using cono::Line_Kind;
 using t3inputstream::CT3INPUTSTREAMEXCEPTION;
 
+constexpr std::chrono::seconds time_for_notice{1};
+
 void end_transactions() {
     if (const auto store = transstore::data::pgTransStoreData()) store->Close_Store();
     transstore::data::Set_pgTransStoreData(nullptr);
 }
 
-// The send job writes the messages that are still queued, and then closes the connection. A lost connection is aborted
-// immediately. Otherwise, a kernel that neither reads nor answers would keep both jobs and the queue alive.
-void end_stream(TCONNECTIONSLOT& slot, bool lost = false) {
+// Ends the slot's connection, and tells the kernel if `farewell` says so. `none` means that the connection is lost.
+void leave_kernel(TCONNECTIONSLOT& slot, TCONNECTIONSTATE next, Farewell farewell) {
+    if (farewell != Farewell::none) Send_Disconnect(0, slot.Number, false);
+    slot.Outgoing.set({});
+    slot.State = next; // now, because the end of the process does not wait for a slot that is not connected
     const auto stream = std::exchange(slot.Stream, nullptr);
     if (!stream) return;
+    if (farewell == Farewell::send_and_wait) std::this_thread::sleep_for(time_for_notice);
+    // The send job writes the messages that are still queued, and then closes the connection. A lost connection is aborted
+    // immediately. Otherwise, a kernel that neither reads nor answers would keep both jobs and the queue alive.
     stream->Send_End();
-    if (lost) stream->Abort_Transport();
+    if (farewell == Farewell::none) stream->Abort_Transport();
 }
 
 void tell_group(const TCONNECTIONSLOT& slot) {
@@ -68,7 +75,7 @@ void Send_Disconnect(std::int32_t header_word_2, std::uint8_t slot, bool wait) {
     m::CDISCONNECT notice;
     notice.header.headerInt2 = header_word_2;
     Send_Message(notice, {.priority = highest_priority, .slot = slot});
-    if (wait) std::this_thread::sleep_for(std::chrono::seconds(1));
+    if (wait) std::this_thread::sleep_for(time_for_notice);
 }
 
 bool FreeConnect(std::uint8_t slot_number, std::int32_t connection_number, bool stream_lost) {
@@ -82,10 +89,8 @@ bool FreeConnect(std::uint8_t slot_number, std::int32_t connection_number, bool 
     if (state != TCONNECTIONSTATE::CONNECTED) return state == TCONNECTIONSTATE::WAITINGFORRECONNECT;
 
     end_transactions();
-    if (!stream_lost) Send_Disconnect(0, slot_number, true);
-    end_stream(slot, stream_lost);
+    leave_kernel(slot, TCONNECTIONSTATE::WAITINGFORRECONNECT, stream_lost ? Farewell::none : Farewell::send_and_wait);
     tell_group(slot);
-    slot.State = TCONNECTIONSTATE::WAITINGFORRECONNECT;
     return true;
 }
 
@@ -98,12 +103,7 @@ void Disconnect(std::uint8_t slot_number, Farewell farewell, const CT3INPUTSTREA
     cono::Put_Line(std::string("CLIENT.Disconnect from Norda Server START (") +
                        (connected ? "Connected" : "WaitingForReconnect") + ")",
                    Line_Kind::I);
-    if (connected && farewell != Farewell::none) {
-        Send_Disconnect(0, slot_number, farewell == Farewell::send_and_wait);
-        end_stream(slot);
-    }
-    slot.Stream = nullptr;
-    slot.State = TCONNECTIONSTATE::NOTCONNECTED;
+    leave_kernel(slot, TCONNECTIONSTATE::NOTCONNECTED, farewell);
     slot.connectionSqId = 0;
     slot.RestoreToKnlIdx = 0;
     slot.RedundancyGroup.clear();

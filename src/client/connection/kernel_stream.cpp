@@ -86,7 +86,8 @@ TCONNECTRESULT Open_Stream(TCONNECTIONSLOT& slot, std::int32_t connection_number
 }
 
 void Send_Connect_Request(TCONNECTIONSLOT& slot) {
-    Send_Message(slot.ConnectMsg, {.priority = highest_priority, .slot = slot.Number});
+    Send_On(*slot.Stream, slot.ConnectMsg, {.priority = highest_priority, .slot = slot.Number});
+    slot.Outgoing.set({slot.Stream, slot.connectionSqId});
 }
 
 } // namespace client

@@ -23,7 +23,8 @@ std::int32_t next_connection_number();
 // state of the slot does not change. The caller must hold the slot's lock.
 TCONNECTRESULT Open_Stream(TCONNECTIONSLOT& slot, std::int32_t connection_number);
 
-// Sends the first message on a new stream. It asks the kernel to accept this process as a client.
+// Sends the first message on a new stream. It asks the kernel to accept this process as a client. Only from then on can other
+// threads send messages.
 void Send_Connect_Request(TCONNECTIONSLOT& slot);
 
 // The present time for `Note_Receive` and `Silence` of a stream, in milliseconds.

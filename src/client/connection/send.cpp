@@ -31,41 +31,18 @@ std::int32_t category_of(const m::CMESSAGE& message) {
     return arguments::Trace.msg_out;
 }
 
-void stamp(m::CMESSAGE& message, const TCONNECTIONSLOT& slot, const SendOptions& options) {
+void stamp(m::CMESSAGE& message, const SendOptions& options) {
     message.header.priority = options.priority;
-    message.header.clientId = options.sender_id != 0 ? options.sender_id : slot.ClientId.load();
+    message.header.clientId = options.sender_id != 0 ? options.sender_id : Connection_Id(options.slot);
 }
 
 using Stream = std::shared_ptr<dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG>;
 
-Stream stream_of(const TCONNECTIONSLOT& slot) {
-    if (!slot.Stream) throw errors::PROGRAM_ERROR("a connected slot without a stream");
-    return slot.Stream;
-}
-
-// Callers check this once before they take the slot's lock. A connect can hold that lock for minutes, and a worker that waited
-// for it would keep its locks in the database all that time.
-bool is_connected(const TCONNECTIONSLOT& slot) { return slot.State == TCONNECTIONSTATE::CONNECTED; }
-
-// Under the slot's lock.
-bool may_send(const TCONNECTIONSLOT& slot, const SendOptions& options) {
-    const bool is_late = options.is_answer && Request_Connection != 0 && Request_Connection != slot.connectionSqId;
-    return is_connected(slot) && !is_late;
-}
-
-// Does everything that needs the slot's lock, and returns the stream on which the caller then sends the message. The sending
-// itself happens without the lock, because the receive thread and all other senders need it. Returns null if the message must
-// not be sent.
-Stream prepare(m::CMESSAGE& message, const SendOptions& options) {
-    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
-    if (!is_connected(slot)) return nullptr;
-    const synchro::Guard guard(slot.Lock);
-    if (!may_send(slot, options)) return nullptr;
-    if (const auto hook = Send_Hook.load()) hook(message);
-    if (debuginfo::Is_On(category_of(message))) cono::Put_Line(message.Image(), Line_Kind::D);
-    stamp(message, slot, options);
-    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL);
-    return stream_of(slot);
+// Returns the stream for a message. Returns null if the message must not be sent.
+Stream stream_for(const SendOptions& options) {
+    const auto [stream, connectionSqId] = Connection_Slot(options.slot).Outgoing.get();
+    const bool is_late = options.is_answer && Request_Connection != 0 && Request_Connection != connectionSqId;
+    return is_late ? nullptr : stream;
 }
 
 void trace_packed(const m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
@@ -79,18 +56,6 @@ void trace_packed(const m::CMESSAGE& message, const Destination& destination, co
                                              static_cast<std::int32_t>(header.dsTransId.word_2)) +
                        transstore::Image_State(header.transKind, header.transNr),
                    Line_Kind::D);
-}
-
-// Like `prepare`, but for a message that is sent in an envelope.
-Stream prepare_packed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
-    TCONNECTIONSLOT& slot = Connection_Slot(options.slot);
-    if (!is_connected(slot)) return nullptr;
-    const synchro::Guard guard(slot.Lock);
-    if (!may_send(slot, options)) return nullptr;
-    trace_packed(message, destination, options);
-    stamp(message, slot, options);
-    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);
-    return stream_of(slot);
 }
 
 m::CPACKEDMESS packed(const m::CMESSAGE& message, const Destination& destination) {
@@ -109,7 +74,15 @@ m::CPACKEDMESS packed(const m::CMESSAGE& message, const Destination& destination
 } // namespace
 
 void Send_Message(m::CMESSAGE& message, const SendOptions& options) {
-    if (const Stream stream = prepare(message, options)) stream->Send(message);
+    if (const Stream stream = stream_for(options)) Send_On(*stream, message, options);
+}
+
+void Send_On(dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG& stream, m::CMESSAGE& message, const SendOptions& options) {
+    if (const auto hook = Send_Hook.load()) hook(message);
+    if (debuginfo::Is_On(category_of(message))) cono::Put_Line(message.Image(), Line_Kind::D);
+    stamp(message, options);
+    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL);
+    stream.Send(message);
 }
 
 std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options) {
@@ -118,20 +91,18 @@ std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination,
         Send_Message(message, options);
         return 0;
     }
-    const Stream stream = prepare_packed(message, destination, options);
+    const Stream stream = stream_for(options);
     if (!stream) return 0;
+    trace_packed(message, destination, options);
+    stamp(message, options);
+    Trace_Message(message, TMSGDIRECTION::OUTMESSKNL, true);
     const m::CPACKEDMESS envelope = packed(message, destination);
     stream->Send(envelope);
     return envelope.packed.size();
 }
 
 Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot_number) {
-    TCONNECTIONSLOT& slot = Connection_Slot(slot_number);
-    Stream stream;
-    if (is_connected(slot)) {
-        const synchro::Guard guard(slot.Lock);
-        stream = slot.Stream;
-    }
+    const Stream stream = Connection_Slot(slot_number).Outgoing.get().stream;
     return stream ? stream->Wait_For_Room(limit, time) : Room::ended;
 }
 

@@ -17,6 +17,10 @@
 #include "messages/core/message.h"
 #include "messages/stream/room.h"
 
+namespace dcsp_stream_queuedmsg {
+class CDCSP_STREAM_QUEUEDMSG;
+}
+
 namespace client {
 
 inline constexpr std::uint32_t highest_priority = 15;
@@ -49,6 +53,9 @@ private:
 // immediately.
 void Send_Message(m::CMESSAGE& message, const SendOptions& options = {});
 
+// Sends a message on a stream that is not open for all senders yet.
+void Send_On(dcsp_stream_queuedmsg::CDCSP_STREAM_QUEUEDMSG& stream, m::CMESSAGE& message, const SendOptions& options);
+
 // Another process, which is identified by its id or its name. Without both, the destination is the kernel.
 struct Destination {
     std::uint32_t id = 0;
@@ -69,7 +76,7 @@ Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8
 // its id.
 void Send_Previous_Log_Once();
 
-// Called for every message to the kernel itself, under the slot's lock. It must not send messages.
+// Called for every message to the kernel itself, on the thread that sends it. It must not send messages.
 inline std::atomic<void (*)(const m::CMESSAGE& message)> Send_Hook = nullptr;
 
 } // namespace client

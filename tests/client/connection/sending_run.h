@@ -66,6 +66,7 @@ private:
         client::TCONNECTIONSLOT& slot = client::Connection_Slot(0);
         slot.State = stream ? client::TCONNECTIONSTATE::CONNECTED : client::TCONNECTIONSTATE::NOTCONNECTED;
         slot.ClientId = stream ? connection_id : 0;
+        slot.Outgoing.set({stream, slot.connectionSqId});
         slot.Stream = std::move(stream);
     }
 
