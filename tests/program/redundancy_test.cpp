@@ -182,7 +182,8 @@ TEST_F(HandOver, BringsNoLateAnswerToTheNextKernel) {
     select.colKinds.push_back(global::TUNIVALKIND::INT);
     select.MaxRows = 1;
     select.TransactId = next_request();
-    select.Statement = "SELECT wait_for_gate()";
+    select.Statement = "SELECT 1 / (wait_for_gate() - 1)"; // it fails, and its client wants the text of the error
+    select.bSendDebug = true;
     one.send(select);
     one.send(change_to(RS_SBS, "TWO"));
     two.wait_for<m::d::CGETSTRUCTSDEFDATA>();
@@ -193,6 +194,7 @@ TEST_F(HandOver, BringsNoLateAnswerToTheNextKernel) {
     const Answer answer = wait_for_answer(two, select.TransactId);
     ASSERT_EQ(outcome_of(*answer.message), "OK");
     EXPECT_EQ(cells_of(answer.blocks.at(0)).at(0).at(0), "2");
+    EXPECT_EQ(two.next<m::db::CDB_DBG_STR>(), nullptr);
 }
 
 // While the process goes through the group, no worker may wait for a kernel: it could not roll back the work of old clients.

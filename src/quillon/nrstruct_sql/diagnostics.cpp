@@ -1,7 +1,6 @@
 #include "quillon/nrstruct_sql/diagnostics.h"
 
 #include "console/monitors/database_trace.h"
-#include "messages/m-db/requests.h"
 #include "messages/m-log/log.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
@@ -12,10 +11,6 @@ namespace nrstruct_sql {
 namespace {
 
 using krvu::sbutf8::BOUNDED_200;
-
-void send(m::CMESSAGE& message) {
-    if (kernel_connection.send) kernel_connection.send(message, mess32::THEADER::default_priority);
-}
 
 // Returns the beginning of a text, without a part of a character at its end. Unlike the functions of bounded_text.h, it accepts
 // any bytes, because a report must never fail.
@@ -28,13 +23,6 @@ BOUNDED_200 beginning_of(std::string_view text) {
     return BOUNDED_200(text.substr(0, length));
 }
 
-void send_debug_message(std::int32_t requester, std::string text) {
-    m::db::CDB_DBG_STR message;
-    message.TransactId = requester;
-    message.text = std::move(text);
-    send(message);
-}
-
 std::string description(const Caller& caller) { return caller.context ? caller.context->describe() : std::string(); }
 
 } // namespace
@@ -45,7 +33,7 @@ void Send_Log_Write(std::string_view text) {
     if (kernel_connection.connection_id) message.sender_id = kernel_connection.connection_id();
     message.text = beginning_of(text);
     message.kind = database_error;
-    send(message);
+    if (kernel_connection.send) kernel_connection.send(message, mess32::THEADER::default_priority);
 }
 
 bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) {
@@ -96,7 +84,8 @@ void ErrorReport(const TDBCONNECTION& connection, std::string_view text, std::st
     if (!connection.last_error.empty()) put(name + connection.last_error);
     if (!operation_text.empty()) put(name + std::string(operation_text));
     put(name + std::string(text));
-    if (caller.debug_message) send_debug_message(caller.requester, std::move(debug_text));
+    if (caller.debug_message && kernel_connection.send_debug_text)
+        kernel_connection.send_debug_text(caller.requester, debug_text);
 }
 
 void Report_Text_Error(const TDBCONNECTION& connection, std::string_view text, const Caller& caller) {

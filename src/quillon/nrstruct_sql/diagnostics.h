@@ -20,6 +20,7 @@ namespace nrstruct_sql {
 struct KernelConnection {
     void (*send)(m::CMESSAGE& message, std::uint8_t priority) = nullptr;
     std::uint32_t (*connection_id)() = nullptr;
+    void (*send_debug_text)(std::int32_t requester, std::string_view text) = nullptr;
 };
 inline KernelConnection kernel_connection;
 

@@ -1,10 +1,9 @@
 #include "quillon/reports/access.h"
 
-#include "client/connection/send.h"
 #include "console/hub/hub.h"
-#include "messages/m-db/requests.h"
 #include "process/arguments/arguments.h"
 #include "process/diagnostics/debug_categories.h"
+#include "quillon/state/answers.h"
 
 namespace utility {
 
@@ -19,11 +18,7 @@ void report(TDBDETAIL& database, std::string text, const TREFUSEDACCESS& access)
     }
     textlog::Put_Line(*log, text, true, definition->parameters.DEBUG);
     if (debuginfo::Is_On(arguments::Trace.msg_out)) cono::Put_Line("AccessError: " + text, cono::Line_Kind::D);
-    if (!access.bSendDebug) return;
-    m::db::CDB_DBG_STR message;
-    message.TransactId = access.TransactId;
-    message.text = std::move(text);
-    client::Send_Message(message);
+    if (access.bSendDebug) Send_Debug_Text(access.TransactId, text);
 }
 
 std::string prefix_of(const TREFUSEDACCESS& access) { return std::string(access.prefix) + " - "; }

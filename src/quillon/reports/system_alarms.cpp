@@ -9,6 +9,7 @@
 #include "messages/m-log/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/scripts/script_fetch.h"
+#include "quillon/state/answers.h"
 
 namespace systemalarms {
 
@@ -29,7 +30,8 @@ void Initialize() {
     nrstruct_sql::send_error_alarm = [](std::string_view text) { Send_Alarm(text, true); };
     nrstruct_sql::kernel_connection = {
         .send = [](m::CMESSAGE& message, std::uint8_t priority) { client::Send_Message(message, {.priority = priority}); },
-        .connection_id = [] { return client::Connection_Id(0); }};
+        .connection_id = [] { return client::Connection_Id(0); },
+        .send_debug_text = &utility::Send_Debug_Text};
 }
 
 void Send_Alarm(std::string_view text, bool is_error) {

@@ -42,13 +42,17 @@ Answer Error_Code_Answer(std::uint32_t user, const mess32::THEADER& request, con
     return {std::move(message), request.priority, user};
 }
 
-void Send_Dbg_Str(std::string_view text, bool wanted, std::int32_t transaction_id) {
-    if (!wanted) return;
-    cono::Put_Line(" -------- Sending: CDB_DBG_Str", Line_Kind::I);
+void Send_Debug_Text(std::int32_t transaction_id, std::string_view text) {
     auto message = std::make_unique<m::db::CDB_DBG_STR>();
     message->TransactId = transaction_id;
     message->text = text;
     Send({std::move(message)});
+}
+
+void Send_Dbg_Str(std::string_view text, bool wanted, std::int32_t transaction_id) {
+    if (!wanted) return;
+    cono::Put_Line(" -------- Sending: CDB_DBG_Str", Line_Kind::I);
+    Send_Debug_Text(transaction_id, text);
 }
 
 } // namespace utility

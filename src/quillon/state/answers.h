@@ -54,7 +54,10 @@ inline void CErrCodeResp(std::uint32_t user, const mess32::THEADER& request, con
     Send(Error_Code_Answer(user, request, refusal));
 }
 
-// Sends an error text about a request to its client, if `wanted` says that the client has asked for such texts.
+// Sends an error text about the thread's present request to its client, who has asked for such texts. Like an answer, the text
+// is dropped if the client's kernel connection has ended.
+void Send_Debug_Text(std::int32_t transaction_id, std::string_view text);
+// Does the same if `wanted` says that the client has asked for it, and writes a line about it.
 void Send_Dbg_Str(std::string_view text, bool wanted, std::int32_t transaction_id);
 
 } // namespace utility

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "messages/m-db/requests.h"
 #include "messages/m-log/log.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
@@ -21,6 +20,9 @@ public:
     SentReports() {
         sent().clear();
         nrstruct_sql::kernel_connection.send = &keep;
+        nrstruct_sql::kernel_connection.send_debug_text = [](std::int32_t requester, std::string_view text) {
+            sent().push_back("requester " + std::to_string(requester) + ": " + std::string(text));
+        };
     }
     static std::vector<std::string> take() { return std::exchange(sent(), {}); }
 
@@ -32,8 +34,6 @@ private:
     static void keep(m::CMESSAGE& message, std::uint8_t) {
         if (const auto* log = dynamic_cast<const m::log::CLOGWRITEMSG*>(&message))
             sent().push_back("log " + std::string(std::string_view(log->text)));
-        if (const auto* text = dynamic_cast<const m::db::CDB_DBG_STR*>(&message))
-            sent().push_back("requester " + std::to_string(text->TransactId) + ": " + text->text);
     }
 };
 
