@@ -5,9 +5,12 @@
 #include <string_view>
 
 #include "messages/m-o/browser.h"
+#include "messages/m-o/notices.h"
+#include "messages/m-o/values.h"
 #include "messages/m-registertabtrigger/table_triggers.h"
 #include "tests/kernel/words/page_words.h"
 #include "tests/program/database_run.h"
+#include "tests/program/statement_gate.h"
 #include "tests/support/eventually.h"
 
 namespace {
@@ -149,4 +152,65 @@ TEST_F(Ends, WhoeverTakesAHandleOverGivesTheTableFree) {
         stand_in::close(kernel, number);
         expect({{"browse next ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}, {"end_browser next", ""}});
     }
+}
+
+// A client can use a number again as soon as it has ended the handle, whatever the worker of the old handle is doing.
+TEST_F(Ends, LeaveTheNumberFreeAtOnce) {
+    const StatementGate gate(database);
+    const auto opened_browser = [&](std::int32_t number) {
+        ask_as(number, browser_of("ITEMS", 2));
+        const auto opened = kernel.wait_for<m::CMESSAGE>([](const m::CMESSAGE& message) {
+            return dynamic_cast<const m::o::COBJOPENRESP*>(&message) || dynamic_cast<const m::o::CERRCODERESP*>(&message);
+        });
+        const auto* const browser = dynamic_cast<const m::o::COBJOPENRESP*>(opened.get());
+        if (browser) kernel.wait_for<m::o::DBNV>();
+        return browser ? browser->access_mode : 0;
+    };
+    m::db::CSQL_CONNECTMSG connect;
+    connect.DbTableId = id("PLANT");
+    m::db::CPG_CONNECTMSG pages;
+    pages.DbTableId = id("ITEMS");
+    pages.pgSize = 5;
+    const std::int32_t busy = stand_in::next_request(), waiting = stand_in::next_request(), late = stand_in::next_request();
+
+    expect({{"connect c PLANT", "OK"},
+            {"connect s PLANT", "OK"},
+            {"open h ITEMS", "OK"},
+            {"pages p ITEMS 5", "OK, 0 rows"},
+            {"browse b ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}});
+    ask_as(busy, statement("c", "SELECT wait_for_gate()"));
+    ask_as(waiting, connect); // it waits behind that statement when its client ends
+    for (const char* name : {"s", "h", "p", "b"}) stand_in::close(kernel, words.number(name));
+    stand_in::close(kernel, waiting);
+
+    run("database PLANT " + database.data_source() + " NTC=3;BRC=0");
+    const auto open_again = [&](std::int32_t number, auto request) {
+        ask_as(number, request);
+        return answer(number);
+    };
+    EXPECT_EQ(open_again(words.number("s"), connect_to("ITEMS")), "OK");
+    EXPECT_EQ(open_again(words.number("h"), connect), "OK");
+    EXPECT_EQ(open_again(words.number("p"), pages), "OK");
+    EXPECT_EQ(open_again(waiting, connect), "OK");
+    EXPECT_EQ(opened_browser(words.number("b")), 2) << "the table is free, too";
+
+    // The late end of the old handles changes nothing for the new ones.
+    gate.open();
+    for (const std::int32_t number : {busy, waiting}) EXPECT_EQ(answer(number).substr(0, 2), "OK");
+    ask_as(late, statement("c", "SELECT 1"));
+    EXPECT_EQ(answer(late).substr(0, 2), "OK");
+    expect({{"browse other ITEMS 5 edit", "read-only, 0 = 0 + 0 + 0"}, {"execute h SELECT 1", "OK, 1 rows"}});
+    for (const char* name : {"c", "s", "h", "p", "b", "other"}) stand_in::close(kernel, words.number(name));
+    stand_in::close(kernel, waiting);
+    EXPECT_TRUE(eventually([&] { return run("hark SHOW_HANDLE *").outcome == "TR_ERROR"; }));
+
+    // The end of a database transaction is also the end of all handles that work in it.
+    gate.shut();
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
+    ask_as(busy, statement("in", "SELECT wait_for_gate()"));
+    stand_in::close(kernel, words.number("t"));
+    EXPECT_EQ(open_again(words.number("in"), connect), "OK");
+    gate.open();
+    EXPECT_EQ(answer(busy).substr(0, 2), "OK");
+    expect({{"execute in SELECT 1", "OK, 1 rows"}});
 }

@@ -328,19 +328,19 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
     return created;
 }
 
-std::vector<TOPENING> Openings(std::optional<std::int32_t> id) {
-    std::vector<TOPENING> found;
+std::vector<TENDEDOPENING> End_Openings(const std::function<bool(const TOPENING&)>& is_wanted) {
+    std::vector<TENDEDOPENING> ended;
     const auto look_in = [&](const std::shared_ptr<TDBDETAIL>& database) {
         const synchro::Guard guard(database->lock);
         database->connects.Iterate([&](const CLOGCONNECT& element) {
-            for (const std::int32_t opening : element.Det->openings) {
-                if (!id || opening == *id) found.push_back({element.Det, opening});
+            for (const auto& opening : element.Det->openings) {
+                if (is_wanted(*opening) && !opening->has_ended.exchange(true)) ended.push_back({element.Det, opening->id});
             }
         });
     };
     look_in(Independent_Db());
     databases().Iterate([&](const CDB_CONNECTOBJ& element) { look_in(element.Det); });
-    return found;
+    return ended;
 }
 
 } // namespace utility

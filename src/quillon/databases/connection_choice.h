@@ -8,8 +8,8 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -35,13 +35,13 @@ TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database
 TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
                                              const std::string& creation_text);
 
-// A handle that a queued request is going to open.
-struct TOPENING {
+// Ends handles that clients have asked for and that are not open yet. `is_wanted` runs under a database's lock. Each handle is
+// opened nevertheless, because its request must be answered, but it is `Doomed` from the beginning. The caller must queue its
+// closing. Look for open handles after this call, because an opening may just have finished.
+struct TENDEDOPENING {
     std::shared_ptr<TCONDETAIL> con;
     std::int32_t id = 0;
 };
-// The handles that queued requests of all databases are going to open; with an id, only those with this id. A caller who wants
-// to find all handles must call this first, and search the registry of handles after it.
-std::vector<TOPENING> Openings(std::optional<std::int32_t> id = std::nullopt);
+std::vector<TENDEDOPENING> End_Openings(const std::function<bool(const TOPENING&)>& is_wanted);
 
 } // namespace utility

@@ -1,5 +1,6 @@
 #include "quillon/databases/redundancy_change.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -39,13 +40,14 @@ void queue_abort(TCONDETAIL& con, std::int32_t id) {
     queue(con, std::move(end), TREQUESTKIND::DB_TRANSACT_ABORT_SBS);
 }
 
-// The handles that are still being opened come first. If such an opening ends in the meantime, the second loop finds the open
-// handle.
-void abort_all_handles() {
-    for (const TOPENING& opening : Openings()) queue_abort(*opening.con, opening.id);
-    for (const auto& handle : Trans_Apply([](const TTRANSDETAIL&) { return true; })) {
-        if (handle->kind == THANDLEKIND::BROWSER) handle->Doomed = true;
-        queue_abort(*handle->con, handle->id);
+// Ends all that clients have open, and what they are still about to open. `is_gone` gets the number of a client's kernel
+// connection.
+void abort_clients(const std::function<bool(std::int32_t kernel_connection)>& is_gone) {
+    Withdraw_Waiting([&](const TMSGQUEUEEL& request) { return is_gone(request.kernel_connection); });
+    const auto openings = End_Openings([&](const TOPENING& opening) { return is_gone(opening.kernel_connection); });
+    for (const TENDEDOPENING& opening : openings) queue_abort(*opening.con, opening.id);
+    for (const auto& handle : Trans_Apply([&](const TTRANSDETAIL& each) { return is_gone(each.kernel_connection); })) {
+        if (Trans_Doom(*handle)) queue_abort(*handle->con, handle->id);
     }
 }
 
@@ -86,10 +88,7 @@ void ChangeRDStatus() {
     sv_system_qlndbperf::Close();
     calltabtrigger::Set_Passive_All();
     put(" - closing all registered contexts");
-    abort_all_handles();
-    // The process is inactive now, so this call refuses all waiting requests. This cannot wait for the next regular call: by
-    // then, the process may be active for another kernel, and would open handles that no client closes.
-    Try_Waiting_Requests();
+    abort_clients([](std::int32_t) { return true; });
     put(" - closing all transactions");
     if (!arguments::Shared_Database) return;
     if (!client::redundancy().Is_In_Group()) {

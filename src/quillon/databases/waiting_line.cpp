@@ -161,12 +161,11 @@ void Try_Waiting_Requests() {
     be_called_again();
 }
 
-bool Withdraw_Waiting(std::int32_t TransactId) {
-    if (TransactId == 0) return false;
+bool Withdraw_Waiting(const std::function<bool(const TMSGQUEUEEL&)>& has_ended) {
     const auto withdrawn = std::erase_if(line().requests, [&](Waiting& each) {
-        const bool has_ended = each.request->fields().TransactId == TransactId;
-        if (has_ended) Turn_Down(each.request, {.result = each.result});
-        return has_ended;
+        if (!has_ended(*each.request)) return false;
+        Turn_Down(each.request, {.result = each.result});
+        return true;
     });
     return withdrawn > 0;
 }

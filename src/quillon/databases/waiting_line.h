@@ -34,9 +34,9 @@ void Try_Waiting_Requests();
 // second.
 void Try_At_Each_Opening();
 
-// Refuses the requests that still wait although their client's transaction has ended. They would open handles that nobody
-// closes any more. Returns false if there is none.
-bool Withdraw_Waiting(std::int32_t TransactId);
+// Refuses the selected requests because their clients have ended. They would open handles that nobody closes any more. Returns
+// false if there is none.
+bool Withdraw_Waiting(const std::function<bool(const TMSGQUEUEEL&)>& has_ended);
 
 // Refuses a request that no worker will get. The caller no longer has it.
 void Turn_Down(std::unique_ptr<TMSGQUEUEEL>& request, const Refusal& refusal);

@@ -87,7 +87,7 @@ Database database_to_open(Request& request, const Otherwise& otherwise, std::str
 // choose another one. Returns false if there is no such page connection.
 bool queue_to_earlier_connect(Request& request, const TDBDETAIL& database, std::int32_t id) {
     const auto earlier = Trans_Find2(id);
-    return earlier && earlier->kind == THANDLEKIND::PAGE && !earlier->is_in_transaction() &&
+    return earlier && !earlier->Doomed && earlier->kind == THANDLEKIND::PAGE && !earlier->is_in_transaction() &&
            earlier->con->database.get() == &database && Queue_Request(*earlier->con, request);
 }
 

@@ -11,7 +11,6 @@
 #include "quillon/databases/queue_length.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/reports/log.h"
-#include "quillon/reports/refresh.h"
 #include "quillon/state/process_state.h"
 
 namespace utility {
@@ -54,13 +53,6 @@ Handle find_for_active(const TMSGQUEUEEL& request) {
     return Process_Is_Active() ? XGetConStruct(request.fields().Handle) : nullptr;
 }
 
-// Marks a handle as closed by its client. From now on, another browser may edit the table, although the worker still has to
-// close this handle. Returns whether the handle was marked before.
-bool doom(TTRANSDETAIL& handle) {
-    if (handle.table) Release_Browser_Mark(*handle.table, handle.id);
-    return handle.Doomed.exchange(true);
-}
-
 void queue_end(TCONDETAIL& con, const m::CTRANSSTATUS& message) {
     auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CTRANSSTATUS>(message));
     static_cast<void>(Queue_Request(con, request)); // if the worker has ended, it has already closed its handles
@@ -69,9 +61,11 @@ void queue_end(TCONDETAIL& con, const m::CTRANSSTATUS& message) {
 // Ends the requests of the client that are still to open a handle. Otherwise, these handles would stay open forever. Returns
 // false if there are none. The caller must look for an open handle after this call, because an opening may just have finished.
 bool end_openings(const m::CTRANSSTATUS& message) {
-    const bool has_waited = Withdraw_Waiting(message.status.TID);
-    const auto openings = Openings(message.status.TID);
-    for (const TOPENING& opening : openings) queue_end(*opening.con, message);
+    const std::int32_t id = message.status.TID;
+    const bool has_waited =
+        id != 0 && Withdraw_Waiting([=](const TMSGQUEUEEL& request) { return request.fields().TransactId == id; });
+    const auto openings = End_Openings([=](const TOPENING& opening) { return opening.id == id; });
+    for (const TENDEDOPENING& opening : openings) queue_end(*opening.con, message);
     return has_waited || !openings.empty();
 }
 
@@ -127,7 +121,7 @@ void Forward_Browser_Control(Request& request) {
         const bool was_opening = end_openings(end);
         browser = find_or_log(control.ConnectId);
         if (!browser && was_opening) return;
-        if (browser) doom(*browser);
+        if (browser) Trans_Doom(*browser);
     }
     if (!browser) return refuse_on_handle(request, TRESULTCODE::COMMAND_NOT_ACCEPT);
     Queue_To_Handle(request, browser, TRESULTCODE::COMMAND_NOT_ACCEPT);
@@ -152,7 +146,7 @@ void On_Trans_Status(const m::CTRANSSTATUS& message) {
     const std::int32_t id = message.status.TID;
     const bool was_opening = end_openings(message);
     if (const Handle handle = Trans_Find2(id)) {
-        if (!doom(*handle)) queue_end(*handle->con, message);
+        if (Trans_Doom(*handle)) queue_end(*handle->con, message);
     } else if (!was_opening) {
         const std::string text = "Panic1: transaction" + number::image(id) + " not found, cannot close!";
         textlog::Put_Line(textlog::Default_Log(), text, false, false);

@@ -1,4 +1,5 @@
 // Opens browsers and page connections.
+#include <atomic>
 #include <memory>
 #include <string>
 #include <utility>
@@ -7,7 +8,6 @@
 #include "messages/m-o/notices.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
-#include "quillon/reports/refresh.h"
 #include "quillon/state/db_log.h"
 #include "quillon/tables/column_check.h"
 
@@ -33,29 +33,33 @@ TOPENHANDLE* open_with(Worker& worker, const THANDLEFACTS& facts, TPAGERESULT re
     return handle;
 }
 
-// Sets the mark of a table, which allows only one browser to edit it. If the browser is not opened after all, the destructor
-// removes the mark again.
+// Sets the mark of a table, which allows only one browser to edit it. A browser that replaces the present holder takes over its
+// mark. If the browser is not opened after all, the destructor removes a mark that was set here.
 class BrowserMark {
 public:
-    BrowserMark(TTABLEDETAIL& table, std::int32_t id, bool is_wanted) : table_(table), id_(id) {
-        if (!is_wanted || id == 0) return;
-        std::int32_t holder = 0;
-        is_set_here_ = table.browser.compare_exchange_strong(holder, id);
-        is_obtained_ = is_set_here_ || holder == id;
+    BrowserMark(TTABLEDETAIL& table, const TOPENHANDLE* replaced, bool is_wanted) : table_(table) {
+        if (!is_wanted) return;
+        static std::atomic<std::int64_t> count = 0;
+        const std::int64_t mark = ++count;
+        std::int64_t holder = 0;
+        if (table.browser.compare_exchange_strong(holder, mark)) {
+            obtained_ = set_here_ = mark;
+        } else if (replaced && replaced->Det->browser_mark == holder) {
+            obtained_ = holder;
+        }
     }
     BrowserMark(const BrowserMark&) = delete;
     BrowserMark& operator=(const BrowserMark&) = delete;
     ~BrowserMark() {
-        if (is_set_here_) Release_Browser_Mark(table_, id_);
+        if (set_here_ != 0) Release_Browser_Mark(table_, set_here_);
     }
 
-    bool is_obtained() const { return is_obtained_; }
-    void keep() { is_set_here_ = false; }
+    std::int64_t obtained() const { return obtained_; } // 0: the browser must not edit the table
+    void keep() { set_here_ = 0; }
 
 private:
     TTABLEDETAIL& table_;
-    const std::int32_t id_;
-    bool is_set_here_ = false, is_obtained_ = false;
+    std::int64_t obtained_ = 0, set_here_ = 0;
 };
 
 class BrowserOpen {
@@ -95,11 +99,12 @@ private:
             return TRESULTCODE::FATAL_ERROR;
         }
         at(7);
-        BrowserMark mark(*table_, request_.TransactId, may_be_edited(*columns, request_.access_mode));
+        BrowserMark mark(*table_, con_.handles.find(request_.TransactId),
+                         request_.TransactId != 0 && may_be_edited(*columns, request_.access_mode));
         at(8);
         worker_.set_context(TCONTEXTKIND::PG_INITIALIZE, request_.TransactId, owner());
         if (request_.Condition == empty_condition) at(9);
-        TPAGERESULT result = first_page(columns, storage, mark.is_obtained());
+        TPAGERESULT result = first_page(columns, storage, mark.obtained() != 0);
         if (!result.state) return TRESULTCODE::FATAL_ERROR;
         at(14);
         const PageRead read = result.read;
@@ -110,7 +115,7 @@ private:
         }
 
         at(16);
-        TOPENHANDLE* const browser = open_with(worker_, facts(*columns, mark.is_obtained()), std::move(result));
+        TOPENHANDLE* const browser = open_with(worker_, facts(*columns, mark.obtained()), std::move(result));
         if (!browser) return TRESULTCODE::OBJECT_ALLREADY_EXIST;
         at(17);
         mark.keep();
@@ -139,7 +144,7 @@ private:
                                              .reading = U_GETDATABASEDATA(13)});
     }
 
-    THANDLEFACTS facts(const TTABLECOLUMNS& columns, bool may_write) const {
+    THANDLEFACTS facts(const TTABLECOLUMNS& columns, std::int64_t mark) const {
         return {.id = request_.TransactId,
                 .kind = THANDLEKIND::BROWSER,
                 .dbTransId = con_.connect_id,
@@ -148,7 +153,8 @@ private:
                 .comment = request_.Comment,
                 .owner = owner(),
                 .user = request_.User,
-                .may_write = may_write};
+                .may_write = mark != 0,
+                .browser_mark = mark};
     }
 
     // If the first page cannot be shown, the browser is opened anyway, because the user may be able to see the other pages.

@@ -61,6 +61,7 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;
 
     renew(worker, *handle);
+    if (wanted->Doomed) return; // its client has ended it meanwhile, and may have another browser with this id
     const mess32::THEADER& header = handle->browser->request_header;
     worker.answer({Page_Message(*handle, header), header.priority, wanted->user});
     worker.at(U_AFTERREFRESH(0));

@@ -37,9 +37,4 @@ TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& con, const std::string& Comment)
 // outside of database transactions is closed. Returns the number of the browsers.
 std::int32_t Refresh_After_End(const TTRANSDETAIL& handle);
 
-// The browser no longer reserves the table for its edits. `browser` is the id of its handle.
-inline void Release_Browser_Mark(TTABLEDETAIL& table, std::int32_t browser) {
-    table.browser.compare_exchange_strong(browser, 0);
-}
-
 } // namespace utility

@@ -108,12 +108,16 @@ struct TTABLEDETAIL {
     Snapshot<TTABLEDEFINITION> definition; // never null
     Snapshot<TTABLECOLUMNS> columns;       // the last ones that were read
     Snapshot<TTABLESTORAGE> storage;       // null until a browser or page connection has needed it
-    std::atomic<std::int32_t> browser = 0; // the one that may edit the table, by its handle's id; 0: none
+    std::atomic<std::int64_t> browser = 0; // the mark of the one that may edit the table; 0: none
     RequestStatistics statistics{table_request_kinds};
 
     // Held while the database is asked for the columns. Others that need them wait for the answer, and don't ask a second time.
     synchro::TCRITICALSECTION catalogue_lock{synchro::LockPlace::table_catalogue};
 };
+
+// The browser with this mark no longer reserves the table for its edits. Each browser has a mark of its own, so a repeated or
+// late call does nothing.
+inline void Release_Browser_Mark(TTABLEDETAIL& table, std::int64_t mark) { table.browser.compare_exchange_strong(mark, 0); }
 
 struct CDBTABLEOBJ {
     std::uint32_t HOBJ = 0;

@@ -55,21 +55,33 @@ void note_change(const TTRANSDETAIL* gone, const std::shared_ptr<TTRANSDETAIL>& 
     if (come && come->kind == THANDLEKIND::BROWSER) registry().browsers[{come->table->id, come->id}] = come;
 }
 
-bool insert(const std::shared_ptr<TTRANSDETAIL>& handle) {
+void release_table(const TTRANSDETAIL& handle) {
+    if (handle.table) Release_Browser_Mark(*handle.table, handle.browser_mark);
+}
+
+bool is_free(const TTRANSDETAIL& owner) { return owner.Doomed || has_ended(*owner.con); }
+
+// Whoever ends a handle first marks its opening or its database transaction, and then looks for it under the lock. So this
+// function sees the mark, or the handle is found.
+bool is_ended(const TTRANSDETAIL& handle, const TOPENING* opening) {
+    const TOPENHANDLE* const transaction = handle.dbTransId > 0 ? handle.con->handles.find(handle.dbTransId) : nullptr;
+    return (opening && opening->has_ended) || (transaction && transaction->Det->Doomed);
+}
+
+bool insert(const std::shared_ptr<TTRANSDETAIL>& handle, const TOPENING* opening) {
     CTRANSACTEX element{handle->id, handle};
     const std::scoped_lock guard(registry().lock);
+    if (is_ended(*handle, opening)) {
+        handle->Doomed = true;
+        release_table(*handle);
+    }
     CTRANSACTEX* const stored = registry().handles.Get(handle->id);
     if (!stored) {
         registry().handles.Insert(std::move(element));
         note_change(nullptr, handle);
         return true;
     }
-    if (stored->Det->con == handle->con) {
-        if (stored->Det->kind == THANDLEKIND::TRANSACTION && handle->kind != THANDLEKIND::TRANSACTION) return false;
-        handle->Doomed = stored->Det->Doomed.load();
-    } else if (!has_ended(*stored->Det->con)) {
-        return false;
-    }
+    if (stored->Det->con != handle->con && !is_free(*stored->Det)) return handle->Doomed;
     note_change(stored->Det.get(), handle);
     std::swap(*stored, element); // the old one is destroyed after the lock has been released
     return true;
@@ -109,15 +121,28 @@ std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id) {
     return handle;
 }
 
-TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle) {
+TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle, const TOPENING* opening) {
     Trans_Find1(handle->id); // this call only writes its trace
-    if (!insert(handle)) return nullptr;
+    const TOPENHANDLE* const present = handle->con->handles.find(handle->id);
+    if (present && present->Det->kind == THANDLEKIND::TRANSACTION && handle->kind != THANDLEKIND::TRANSACTION) return nullptr;
+    if (!insert(handle, opening)) return nullptr;
     registry().monitor.Record_Transaction(handle->id, "New (" + address(*handle) + ")", false);
     registry().monitor.Record_Transaction(handle->id, "Insert", false);
     return &handle->con->handles.open(handle, handle->con->opening);
 }
 
+bool Trans_Doom(TTRANSDETAIL& handle) {
+    if (handle.Doomed.exchange(true)) return false;
+    release_table(handle);
+    if (handle.kind == THANDLEKIND::TRANSACTION) {
+        for (const auto& member : Trans_Apply([&](const TTRANSDETAIL& each) { return each.con == handle.con; }))
+            Trans_Doom(*member);
+    }
+    return true;
+}
+
 void Trans_Free(const TTRANSDETAIL& handle) {
+    release_table(handle);
     std::optional<CTRANSACTEX> removed; // destroyed after the lock has been released
     {
         const std::scoped_lock guard(registry().lock);
@@ -146,12 +171,6 @@ std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id
     auto at = all.lower_bound({table_id, std::numeric_limits<std::int32_t>::min()});
     for (; at != all.end() && at->first.first == table_id; ++at) found.push_back(at->second);
     return found;
-}
-
-std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Doom(std::int32_t dbTransId) {
-    auto doomed = Trans_Apply([&](const TTRANSDETAIL& handle) { return handle.dbTransId == dbTransId; });
-    for (const auto& handle : doomed) handle->Doomed = true;
-    return doomed;
 }
 
 void Monitor_Trans_Start(std::int32_t depth) { registry().monitor.Switch_On(depth); }

@@ -1,6 +1,9 @@
 // The handles that clients hold: every logical connect, select, browser, page connection and database transaction, by the id
 // that its client has chosen.
 //
+// An id is free for another handle as soon as its client has ended the handle. The worker closes that handle later, when it has
+// finished the earlier requests. So the worker looks for its handles in its own table, never here.
+//
 //     if (const auto handle = Trans_Find2(request.Handle)) {
 //         auto element = std::make_unique<TMSGQUEUEEL>(std::move(message));
 //         element->handle = handle;
@@ -52,6 +55,7 @@ struct THANDLEFACTS {
     const m::db::TOWNER owner = {};                 // on whose behalf the handle works
     const std::uint32_t user = 0;                   // of a browser: who has opened it
     const bool may_write = false;                   // as it was opened; ask `may_write_now` before a write
+    const std::int64_t browser_mark = 0;            // of a browser that may edit its table: see `TTABLEDETAIL::browser`
 };
 
 struct TTRANSDETAIL : THANDLEFACTS {
@@ -64,7 +68,7 @@ struct TTRANSDETAIL : THANDLEFACTS {
     // Whether the handle may write at this moment: the table's access right may have been taken away since it was opened.
     bool may_write_now() const;
 
-    std::atomic<bool> Doomed = false;         // it is to be closed: who sets it queues the close
+    std::atomic<bool> Doomed = false;         // its client has ended it
     std::atomic<bool> bBindIn = false;        // its statement takes parameters
     std::atomic<bool> auto_refresh = true;    // of a browser
     std::atomic<bool> refresh_queued = false; // of a browser: a refresh waits for the worker
@@ -72,16 +76,24 @@ struct TTRANSDETAIL : THANDLEFACTS {
     std::atomic<bool> refresh_pending = false;
 };
 
-// Find a handle by its id. Null for an unknown id, and for a handle whose worker has ended. The two functions differ only in
-// their traces: the first one is for the check before a handle is opened.
+// Find a handle by its id. Null for an unknown id, and for a handle whose worker has ended. A `Doomed` handle is found until it
+// is closed, or another one has its id. The two functions differ only in their traces: the first one is for the check before a
+// handle is opened.
 std::shared_ptr<TTRANSDETAIL> Trans_Find1(std::int32_t id);
 std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id);
 
 // Registers a new handle, and opens it in its worker's own table. Call this on the worker's thread. If the same connection has
-// a handle with this id, the new one replaces it, and is `Doomed` if the old one was. Returns null and changes nothing when the
-// id belongs to another connection, or to a database transaction while the new handle is none. The request is then refused with
-// `OBJECT_ALLREADY_EXIST`.
-TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle);
+// a handle with this id, the new one replaces it. Returns null and changes nothing when a client has a handle with this id on
+// another connection, or when the id belongs to a database transaction of this connection and the new handle is none. The
+// request is then refused with `OBJECT_ALLREADY_EXIST`.
+//
+// If the client has already ended the `opening`, the handle is `Doomed` from the beginning, and needs no free id.
+TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle, const TOPENING* opening = nullptr);
+
+// The client has ended the handle. From now on its id is free, and so is the table that a browser has reserved for its edits.
+// The same applies to all handles that work in a database transaction when it is ended. Returns false if the handle had been
+// ended before; otherwise, the caller must queue its closing.
+bool Trans_Doom(TTRANSDETAIL& handle);
 
 // Removes the handle from the registry. Its worker closes it in its own table before or after that.
 void Trans_Free(const TTRANSDETAIL& handle);
@@ -92,9 +104,6 @@ std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Apply(const std::function<bool(
 
 // The browsers of a table, in ascending order of their ids. Each write calls this, so it does not go through the other handles.
 std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id);
-
-// Marks all handles of a database transaction as `Doomed`, the transaction's own included, and returns them.
-std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Doom(std::int32_t dbTransId);
 
 // --- the action monitor, by commands of an operator
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <exception>
-#include <optional>
 #include <utility>
 
 #include "console/hub/hub.h"
@@ -19,12 +18,12 @@ const TREQUESTCLASS& class_of(const m::CMESSAGE& message) {
     return *known;
 }
 
-// Returns the id of the handle that the request opens, if the client must close this handle.
-std::optional<std::int32_t> opened_id(const TMSGQUEUEEL& request) {
+// Whether the request opens a handle with its own number. A direct write or read also opens a handle, but with a number that no
+// client uses.
+bool opens_handle(TREQUESTKIND kind) {
     using enum TREQUESTKIND;
-    constexpr TREQUESTKIND openings[] = {SQL_CONNECT, DB_CONNECT, PG_CONNECT, DB_TRANS_OPEN, BROWSER_OPEN};
-    if (std::ranges::count(openings, request.known.kind) == 0) return std::nullopt;
-    return request.fields().TransactId;
+    constexpr TREQUESTKIND openings[] = {SQL_CONNECT, SQL_SELECT, DB_CONNECT, PG_CONNECT, DB_TRANS_OPEN, BROWSER_OPEN};
+    return std::ranges::count(openings, kind) > 0;
 }
 
 void raise_peak(std::atomic<std::int32_t>& peak, std::int32_t length) {
@@ -50,7 +49,10 @@ TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
     : known(class_of(*request)), message(std::move(request)), kind(known.kind) {}
 
 bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
-    const std::optional<std::int32_t> opening = opened_id(*request);
+    std::shared_ptr<TOPENING> opening;
+    if (opens_handle(request->known.kind))
+        opening = std::make_shared<TOPENING>(request->fields().TransactId, request->kernel_connection);
+    request->opening = opening;
     if (!request->database) request->database = con.database->definition.get();
     {
         // The connection may have begun to end after it was chosen for the request.
@@ -60,7 +62,7 @@ bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
             request->is_queued = false;
             return false;
         }
-        if (opening) con.openings.push_back(*opening);
+        if (opening) con.openings.push_back(std::move(opening));
         Note_Queued(con);
     }
     raise_peak(con.queue_peak, std::max(con.MsgQueue.Length(), 1)); // 0 if the worker has already taken the request
@@ -69,11 +71,9 @@ bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
 }
 
 void Request_Done(TCONDETAIL& con, const TMSGQUEUEEL& request) {
-    const std::optional<std::int32_t> opening = opened_id(request);
-    if (!opening) return;
+    if (!request.opening) return;
     const synchro::Guard guard(con.database->lock);
-    const auto found = std::ranges::find(con.openings, *opening);
-    if (found != con.openings.end()) con.openings.erase(found);
+    std::erase(con.openings, request.opening);
 }
 
 void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal) {

@@ -48,6 +48,7 @@ struct TMSGQUEUEEL {
     std::shared_ptr<const TDBDEFINITION> database;
     TTABLEDEFINITIONS definitions;                  // of its table, or of its handle's
     std::shared_ptr<TTRANSDETAIL> handle;           // the worker looks in its own table whether it is still open
+    std::shared_ptr<const TOPENING> opening;        // of a queued request that opens a handle
     std::unique_ptr<platform::NamelessFile> upload; // the bytes of a BLOB that has come in blocks
     std::shared_ptr<const TREFRESHBATCH> refresh;
     bool refresh_queued = false; // the browser has an earlier refresh in the queue, so this one can be skipped

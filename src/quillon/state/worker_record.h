@@ -42,6 +42,13 @@ struct TTIMEZONE {
     bool operator==(const TTIMEZONE&) const = default;
 };
 
+// A handle that a queued request is going to open. The client can end it before it is open.
+struct TOPENING {
+    const std::int32_t id;
+    const std::int32_t kernel_connection; // by which the request came
+    std::atomic<bool> has_ended = false;
+};
+
 struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     // Its name is "con 5:", or "DSN=source:" for an independent connection. Throws a LENGTH_ERROR for a connect string that is
     // too long or cannot be parsed.
@@ -66,9 +73,9 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     // The connection works outside of database transactions. At the beginning of each request, its thread sets `auto_commit` to
     // this value.
     std::atomic<bool> Task_NTC;
-    std::atomic<bool> IsBrowseConn;     // and for browsers
-    std::string creation_text;          // read under the lock, too
-    std::vector<std::int32_t> openings; // the same: the ids of the handles that queued requests are going to open
+    std::atomic<bool> IsBrowseConn;                  // and for browsers
+    std::string creation_text;                       // read under the lock, too
+    std::vector<std::shared_ptr<TOPENING>> openings; // the same; until their requests are done
 
     // --- the way to the thread: put requests in with `Queue_Request`
     semqueue::TSEMQUEUE<TMSGQUEUEEL> MsgQueue;

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
@@ -54,7 +55,6 @@ private:
             open->script.reset();
             at(position + 2);
         }
-        if (handle.table) Release_Browser_Mark(*handle.table, handle.id);
         Trans_Free(handle);
         con_.handles.close(handle.id);
     }
@@ -69,8 +69,11 @@ private:
     void end_transaction() const {
         roll_back(9);
         trace_sql(con_, "Trans Close, auto rollback:" + handle_->comment);
-        for (const auto& member : Trans_Doom(handle_->id)) {
-            if (member == handle_) continue;
+        std::vector<std::shared_ptr<TTRANSDETAIL>> members; // everything else on this connection
+        con_.handles.iterate([&](const TOPENHANDLE& open) {
+            if (open.Det != handle_) members.push_back(open.Det);
+        });
+        for (const auto& member : members) {
             end_handle(*member, 11);
             trace(" killing trans" + number::image(member->id));
         }
@@ -96,12 +99,13 @@ private:
 } // namespace
 
 void Close_Transaction(WorkerConnection& worker, std::int32_t handle_id, bool is_traced) {
-    const auto handle = Trans_Find2(handle_id);
-    if (!handle || handle->con != worker.shared_con) {
+    Trans_Find2(handle_id); // this call only writes its trace: another handle may have the id by now
+    const TOPENHANDLE* const open = worker.con.handles.find(handle_id);
+    if (!open) {
         Db_Trace(worker.con, " panic2: transaction " + number::image(handle_id) + " not found, cannot close!");
         return;
     }
-    Closing(worker, handle, is_traced).run();
+    Closing(worker, open->Det, is_traced).run();
 }
 
 } // namespace utility

@@ -11,7 +11,6 @@
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/reports/connection_count.h"
 #include "quillon/reports/log.h"
-#include "quillon/reports/refresh.h"
 #include "quillon/state/db_log.h"
 #include "quillon/state/process_state.h"
 #include "quillon/worker/worker.h"
@@ -90,9 +89,6 @@ private:
     }
 
     void end() {
-        con_.handles.iterate([](const TOPENHANDLE& handle) {
-            if (handle.Det->table) Release_Browser_Mark(*handle.Det->table, handle.Det->id);
-        });
         End_Worker(con_);
         Send_Connection_Count(*con_.database);
         commit_pending_changes(con_); // clients were told that these changes have succeeded

@@ -56,8 +56,7 @@ const WorkerPositions& positions_of(TREQUESTKIND kind) {
 
 // Called for the old handle when a new one has taken over its id.
 void leave_table(const TTRANSDETAIL& handle, const THANDLEFACTS& successor) {
-    const bool keeps_mark = successor.kind == THANDLEKIND::BROWSER && successor.may_write && successor.table == handle.table;
-    if (handle.table && !keeps_mark) Release_Browser_Mark(*handle.table, handle.id);
+    if (handle.table && handle.browser_mark != successor.browser_mark) Release_Browser_Mark(*handle.table, handle.browser_mark);
     Refresh_After_End(handle);
 }
 
@@ -81,7 +80,8 @@ TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
         taken_over = old->Det;
         if (old->browser) FreeSelectStmt(con, std::move(old->browser->select));
     }
-    TOPENHANDLE* const handle = Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, shared_con));
+    const TOPENING* const opening = request_ ? request_->opening.get() : nullptr;
+    TOPENHANDLE* const handle = Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, shared_con), opening);
     if (handle && taken_over) leave_table(*taken_over, facts);
     return handle;
 }

@@ -33,7 +33,8 @@ void tell(utility::Worker& worker, const Message&, utility::TMSGQUEUEEL& request
         worker.open_handle({.id = request.fields().TransactId,
                             .kind = *kind,
                             .dbTransId = worker.con.connect_id,
-                            .table = *kind == utility::THANDLEKIND::SQL_DATABASE ? nullptr : request.table});
+                            .table = *kind == utility::THANDLEKIND::SQL_DATABASE ? nullptr : request.table,
+                            .browser_mark = *kind == utility::THANDLEKIND::BROWSER ? 7 : 0});
     }
     std::string text = std::string(worker.con.name) + " " + std::string(enumeration::image(request.kind));
     if (request.handle) text += " handle " + std::to_string(request.handle->id);

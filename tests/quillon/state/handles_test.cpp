@@ -28,38 +28,45 @@ std::unique_ptr<TMSGQUEUEEL> fetch() { return std::make_unique<TMSGQUEUEEL>(std:
 
 } // namespace
 
-TEST(Handles, OfOneIdBelongToOneConnection) {
+TEST(Handles, HaveTheirIdUntilTheirClientEndsThem) {
     Plant plant;
     const auto con = plant.con(-1), other = plant.con(-2, 2);
-    const auto first = handle_on(con, 7);
-    TOPENHANDLE* opened = Trans_Insert_New(first);
+    TOPENHANDLE* opened = Trans_Insert_New(handle_on(con, 7));
     ASSERT_NE(opened, nullptr);
-    first->Doomed = true;
     opened->script = std::make_unique<nrstruct_sql::TSCRIPTSTMT>();
-    EXPECT_EQ(Trans_Find2(7), first);
-
     EXPECT_EQ(Trans_Insert_New(handle_on(other, 7)), nullptr);
-    EXPECT_EQ(Trans_Find1(7), first);
     EXPECT_EQ(other->handles.count(), 0);
 
     // The same connection can open a handle with this id again.
-    const auto second = handle_on(con, 7);
-    opened = Trans_Insert_New(second);
+    const auto first = handle_on(con, 7), second = handle_on(other, 7);
+    opened = Trans_Insert_New(first);
     ASSERT_NE(opened, nullptr);
     EXPECT_EQ(opened->script, nullptr);
-    EXPECT_TRUE(second->Doomed);
     EXPECT_EQ(con->handles.count(), 1);
 
-    Trans_Free(*first); // this handle is not registered any more
+    // Every connection can open one after the client has ended the handle, although that is still open in its worker's table.
+    EXPECT_TRUE(Trans_Doom(*first));
+    EXPECT_FALSE(Trans_Doom(*first));
+    EXPECT_NE(Trans_Insert_New(second), nullptr);
+    Trans_Free(*first);
+    EXPECT_EQ(Trans_Find2(7), second);
+
+    // A handle that has ended before it is open needs no free id.
+    TOPENING opening{.id = 7, .kernel_connection = 1};
+    EXPECT_EQ(Trans_Insert_New(handle_on(con, 7), &opening), nullptr);
+    opening.has_ended = true;
+    opened = Trans_Insert_New(handle_on(con, 7), &opening);
+    ASSERT_NE(opened, nullptr);
+    EXPECT_TRUE(opened->Det->Doomed);
     EXPECT_EQ(Trans_Find2(7), second);
 
     // No request waits for a worker that has ended, and the ids of its handles can be used again.
-    EXPECT_TRUE(con->MsgQueue.Close().empty());
+    EXPECT_TRUE(other->MsgQueue.Close().empty());
     EXPECT_EQ(Trans_Find2(7), nullptr);
-    EXPECT_NE(Trans_Insert_New(handle_on(other, 7)), nullptr);
-    End_Worker(*con);
-    EXPECT_NE(Trans_Find2(7), nullptr);
+    EXPECT_NE(Trans_Insert_New(handle_on(con, 7)), nullptr);
     End_Worker(*other);
+    EXPECT_NE(Trans_Find2(7), nullptr);
+    End_Worker(*con);
     EXPECT_EQ(Trans_Find2(7), nullptr);
 }
 
@@ -97,16 +104,21 @@ TEST(Handles, LoseResultsWithEditedTimesWhenTheZoneChanges) {
     EXPECT_FALSE(is_lost(TUNIVALKIND::TXT));
 }
 
-TEST(Handles, OfADatabaseTransactionAreDoomedTogether) {
+TEST(Handles, EndWithTheirDatabaseTransaction) {
     Plant plant;
     const auto con = plant.con(40), pool = plant.con(-1, 2);
-    for (const std::int32_t id : {43, 40, 41}) Trans_Insert_New(handle_on(con, id));
+    const auto transaction =
+        std::make_shared<TTRANSDETAIL>(THANDLEFACTS{.id = 40, .kind = THANDLEKIND::TRANSACTION, .dbTransId = 40}, con);
+    Trans_Insert_New(transaction);
+    for (const std::int32_t id : {43, 41}) Trans_Insert_New(handle_on(con, id));
     Trans_Insert_New(handle_on(pool, 42));
     EXPECT_TRUE(Trans_Find2(41)->is_in_transaction());
     EXPECT_FALSE(Trans_Find2(42)->is_in_transaction());
+    EXPECT_EQ(Trans_Insert_New(handle_on(con, 40)), nullptr) << "the transaction must keep its handle";
 
-    EXPECT_EQ(ids(Trans_Doom(40)), (std::vector{40, 41, 43}));
-    EXPECT_EQ(ids(Trans_Apply([](const TTRANSDETAIL& handle) { return handle.Doomed.load(); })), (std::vector{40, 41, 43}));
+    EXPECT_TRUE(Trans_Doom(*transaction));
+    Trans_Insert_New(handle_on(con, 44)); // its request was already in the queue
+    EXPECT_EQ(ids(Trans_Apply([](const TTRANSDETAIL& handle) { return handle.Doomed.load(); })), (std::vector{40, 41, 43, 44}));
     End_Worker(*con);
     End_Worker(*pool);
     EXPECT_TRUE(Trans_Apply([](const TTRANSDETAIL&) { return true; }).empty());

@@ -48,7 +48,8 @@ TEST_F(Closes, RefreshWhoeverShowsTheTable) {
     const auto table = std::make_shared<TTABLEDETAIL>(900U, definition);
     Worker worker(plant.con(-1)), browsing(plant.con(-2, 2));
     const auto open = [&](Worker& on, std::int32_t id, THANDLEKIND kind) {
-        on.open_handle({.id = id, .kind = kind, .dbTransId = on.con.connect_id, .table = table, .comment = "editor"});
+        on.open_handle(
+            {.id = id, .kind = kind, .dbTransId = on.con.connect_id, .table = table, .comment = "editor", .browser_mark = id});
         return Trans_Find2(id);
     };
     open(browsing, 8, THANDLEKIND::BROWSER);

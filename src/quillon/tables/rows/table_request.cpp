@@ -74,8 +74,8 @@ TableRequest::TableRequest(Worker& worker, const m::db::TDBCTRLREC& request, std
 
 std::optional<Refusal> TableRequest::open(TRESULTCODE without_right) {
     if (!request_.bDbsOperation) {
-        const auto known = Trans_Find2(request_.Handle);
-        if (known && known->con == worker_.shared_con) handle_ = worker_.handle();
+        Trans_Find2(request_.Handle); // this call only writes its trace
+        handle_ = worker_.handle();
         if (!handle_ || !handle_->columns) {
             worker_.trace("Transaction" + number::image(request_.Handle) + " not found.");
             return After_SQL_Error(TRESULTCODE::QLN_SEQUENCE_ERROR);
