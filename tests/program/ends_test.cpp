@@ -214,3 +214,26 @@ TEST_F(Ends, LeaveTheNumberFreeAtOnce) {
     EXPECT_EQ(answer(busy).substr(0, 2), "OK");
     expect({{"execute in SELECT 1", "OK, 1 rows"}});
 }
+
+// With the option /KX, the process goes on when it loses its kernel. Nobody else can end what the clients of that kernel had
+// open, and the clients of the next one may use the same numbers.
+TEST_F(Ends, AllComeWithTheLossOfTheKernel) {
+    m::CANSCONNECT offline_allowed = stand_in::accepting();
+    offline_allowed.info.properties = "cmdlinearg.1=/KX";
+    kernel.send(offline_allowed);
+    expect({{"begin t PLANT", "OK"},
+            {"connect in PLANT@t", "OK"},
+            {"execute in INSERT INTO items VALUES (1)", "OK, 1 rows"},
+            {"browse b OTHERS 5 edit", "editable, 0 = 0 + 0 + 0"}});
+    kernel.cut();
+    EXPECT_TRUE(eventually([&] { return !has_open_transactions(); }));
+    EXPECT_EQ(kernel.next<m::CCONNECTMESS>(), nullptr) << "it may take long until there is a kernel again";
+    kernel.wait_for<m::CCONNECTMESS>();
+
+    m::db::CSTARTDBTRANSACTION start;
+    start.DatabaseId = id("PLANT");
+    ask_as(words.number("t"), start);
+    EXPECT_EQ(answer(words.number("t")), "OK");
+    expect({{"commit t", "OK"}, {"browse next OTHERS 5 edit", "editable, 0 = 0 + 0 + 0"}});
+    EXPECT_EQ(database.client("SELECT count(*) FROM items;"), "0\n");
+}

@@ -9,6 +9,8 @@
 #include "client/connection/exit_process.h"
 #include "client/connection/reconnect.h"
 #include "client/connection/send.h"
+#include "client/dispatch/hooks.h"
+#include "client/dispatch/message_queue.h"
 #include "client/put_line.h"
 #include "client/redundancy/redundancy.h"
 #include "client/transactions/transaction_store.h"
@@ -45,6 +47,14 @@ void leave_kernel(TCONNECTIONSLOT& slot, TCONNECTIONSTATE next, Farewell farewel
     stream->Send_End();
     if (farewell == Farewell::none) stream->Abort_Transport();
 }
+
+struct KernelLeft final : runnableaction::CRUNNABLEACTION {
+    explicit KernelLeft(std::int32_t its_connection) : connection(its_connection) {}
+    void Run() override {
+        if (const auto hook = Kernel_Left_Hook.load()) hook(connection);
+    }
+    const std::int32_t connection;
+};
 
 void tell_group(const TCONNECTIONSLOT& slot) {
     if (!redundancy().Is_In_Group()) return;
@@ -91,6 +101,8 @@ bool FreeConnect(std::uint8_t slot_number, std::int32_t connection_number, bool 
     end_transactions();
     leave_kernel(slot, TCONNECTIONSTATE::WAITINGFORRECONNECT, stream_lost ? Farewell::none : Farewell::send_and_wait);
     tell_group(slot);
+    constexpr std::uint32_t behind_all = 0;
+    Post_Runnable_Action(std::make_shared<KernelLeft>(slot.connectionSqId), behind_all);
     return true;
 }
 

@@ -99,6 +99,10 @@ void ChangeRDStatus() {
     }
 }
 
+void Abort_Earlier_Clients(std::int32_t last_connection) {
+    abort_clients([=](std::int32_t kernel_connection) { return kernel_connection <= last_connection; });
+}
+
 void Update_Title_Banner() {
     const std::string banner =
         version_info::Banner(arguments::Workstation_Name.get(), arguments::Application_Name.get(),

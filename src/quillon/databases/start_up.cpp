@@ -103,6 +103,7 @@ void wait_for_first_attempts(const std::vector<std::shared_ptr<TCONDETAIL>>& con
 
 void Handle_Ans_Connect(const m::CANSCONNECT& message) {
     if (message.info.outcome != 0) return end_refused_process(message.info.outcome);
+    Abort_Earlier_Clients(client::Request_Connection - 1);
     Redundancy_State = message.info.redundancy_state;
     if (const std::int32_t period = arguments::Database_Watchdog_Timeout; period > 0) Watchdog_Period = period;
     ask_for_definitions(message.header.priority);

@@ -70,6 +70,7 @@ void Register_Process_Handlers() {
     Register_Channel_Handler<m::db::CDBCTX_SETPARAMS, dbctx::Handle_Set_Params>();
     Register_Channel_Handler<m::registertabtrigger::CREGISTERTABTRIGGER, calltabtrigger::Register_Tab_Trigger>();
     client::Process_Hook = &utility::Dispatch_Db_Request;
+    client::Kernel_Left_Hook = &utility::Abort_Earlier_Clients;
 }
 
 } // namespace handlers
