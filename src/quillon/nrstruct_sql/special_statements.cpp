@@ -25,6 +25,22 @@ bool skip_statement(Tokens& tokens) {
     return !token.empty();
 }
 
+// Gives the same answer as `has_statement` in nearly all cases, but much faster: it also looks behind each ";" in quotes and
+// comments, so it can return true by mistake.
+bool may_have_statement(std::string_view sql, Dialect dialect, Words words) {
+    Tokens tokens(sql, dialect);
+    if (is_one_of(tokens.next_word(), words)) return true;
+    sql = tokens.rest();
+    for (std::size_t end; (end = sql.find(';')) != none;) {
+        sql.remove_prefix(std::min(sql.find_first_not_of(" \t\n\v\f\r({?=", end + 1), sql.size()));
+        const bool is_comment = sql.starts_with('-') || sql.starts_with('/') || sql.starts_with('#');
+        if (is_comment ||
+            std::ranges::any_of(words, [&](std::string_view word) { return is(sql.substr(0, word.size()), word); }))
+            return true;
+    }
+    return false;
+}
+
 // Whether the text contains the word anywhere, also as a part of another one or in quotes.
 bool contains(std::string_view sql, std::string_view word) {
     return !std::ranges::search(sql, word, [](char any, char upper) { return (any & ~0x20) == upper; }).empty();
@@ -90,6 +106,7 @@ std::string in_hexadecimal(std::string_view text) {
 } // namespace
 
 bool has_statement(std::string_view sql, Dialect dialect, Words words) {
+    if (!may_have_statement(sql, dialect, words)) return false;
     return may_hold(sql, dialect, [&](Tokens tokens) {
         do {
             if (is_one_of(tokens.next_word(), words)) return true;
