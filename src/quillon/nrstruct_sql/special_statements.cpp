@@ -87,8 +87,9 @@ bool is_misread(std::string_view sql) {
     const std::string_view first = tokens.next_word();
     if (sql.substr(0, sql.size() - tokens.rest().size()).find('!') != none) return true;
     if (is(first, "SET")) return is_one_of(tokens.next(), {"STATEMENT", "NAMES"}); // the driver refuses SET NAMES
+    if (is(first, "DROP")) return !is(tokens.next(), "PREPARE"); // as DEALLOCATE PREPARE, not possible in the other form
     if (is_one_of(first, {"INSERT", "REPLACE", "UPDATE", "DELETE"})) return returns_rows(sql);
-    return !is_one_of(first, {"SELECT", "WITH", "CALL", "SHOW", "SAVEPOINT", "RELEASE", "COMMIT", "ROLLBACK", "PREPARE",
+    return !is_one_of(first, {"SELECT", "WITH", "CALL", "SHOW", "LOAD", "SAVEPOINT", "RELEASE", "COMMIT", "ROLLBACK", "PREPARE",
                               "EXECUTE", "DEALLOCATE"});
 }
 

@@ -61,9 +61,9 @@ TEST(Comments, BecomeBlanks) {
 }
 
 TEST(HiddenText, IsOneThatMariadbsDriverWouldMisread) {
-    for (const char* const text :
-         {"/* all */ (SELECT 1 /*! + 1 */)", "# '\ninsert INTO t VALUES ('; returning ', ?)", "SET @a = 1", "{?= call f(?)}",
-          "DROP TABLE a; OPTIMIZE TABLE b;", "SELECT 1; /*! SELECT 2 */"})
+    for (const char* const text : {"/* all */ (SELECT 1 /*! + 1 */)", "# '\ninsert INTO t VALUES ('; returning ', ?)",
+                                   "SET @a = 1", "DROP PREPARE p", "LOAD DATA LOCAL INFILE ';' INTO TABLE t", "{?= call f(?)}",
+                                   "DROP TABLE a; OPTIMIZE TABLE b;", "SELECT 1; /*! SELECT 2 */"})
         EXPECT_EQ(hidden_from_driver(text), std::nullopt) << text;
     for (const char* const text :
          {"OPTIMIZE TABLE t;", "/*!50000 SELECT 1 */", "/*M! SHOW */ TABLES", "DELETE FROM t WHERE (v = 1)RETURNING v",
