@@ -31,16 +31,6 @@ struct BrowsersOfPostgreSQL : BrowserRun {
 
 struct BrowsersOfSQLite : BrowserRun {
     BrowsersOfSQLite() : BrowserRun(Engine::sqlite) {}
-
-    // The program's memory in MB: "VmRSS" is the current amount, "VmHWM" the largest one so far.
-    double memory(const std::string& name) const {
-        std::ifstream file("/proc/" + std::to_string(quillon.id()) + "/status");
-        double kilobytes = 0;
-        for (std::string word; file >> word;) {
-            if (word == name + ":") file >> kilobytes;
-        }
-        return kilobytes / 1024;
-    }
 };
 
 } // namespace

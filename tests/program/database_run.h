@@ -41,6 +41,15 @@ protected:
     std::string table(const std::string& name) const {
         return database.engine() == Engine::postgresql ? "public." + name : name;
     }
+    // The program's memory in MB: "VmRSS" is the current amount, "VmHWM" the largest one so far.
+    double memory(const std::string& name) const {
+        std::ifstream file("/proc/" + std::to_string(quillon.id()) + "/status");
+        double kilobytes = 0;
+        for (std::string word; file >> word;) {
+            if (word == name + ":") file >> kilobytes;
+        }
+        return kilobytes / 1024;
+    }
     // The text log of the process.
     std::string text_log() const { return content_of(quillon.directory() / "appl/Sample/trace/Quillon.log"); }
 

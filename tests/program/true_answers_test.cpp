@@ -230,6 +230,26 @@ TEST_P(OfAll, NoScriptChangesTheCharacterSetOfOthers) {
         expect({{"execute d " + statement, done}, {"upsert T ('🙂', 4)", "OK"}, {"delete T ('🙂')", "OK"}});
 }
 
+// A text can have thousands of characters, and one fetch reads many rows.
+TEST_P(OfAll, ManyTextColumnsNeedLittleMemory) {
+    std::string types, kinds, columns, values;
+    for (int column = 0; column < 20; ++column) {
+        const std::string comma = column == 0 ? "" : ",", name = "c" + std::to_string(column);
+        types += comma + name + " VARCHAR(9)";
+        kinds += comma + "TXT";
+        columns += " " + name + ":TEXT";
+        values += comma + "'x'";
+    }
+    database.client("CREATE TABLE texts (" + types + "); INSERT INTO texts WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL " +
+                    "SELECT i + 1 FROM n WHERE i < 1000) SELECT " + values + " FROM n;");
+    run("structure TEXTS" + columns);
+    run("table TEXTS PLANT TEXTS " + table("texts"));
+    const double before = memory("VmRSS");
+    EXPECT_EQ(run("select PLANT " + kinds + " SELECT * FROM texts").rows.size(), 1000U);
+    EXPECT_EQ(run("read TEXTS").rows.size(), 1000U);
+    EXPECT_LT(memory("VmHWM") - before, 60);
+}
+
 // --- handles
 
 TEST_P(OfAll, NothingChangesThroughAHandleThatOnlyReads) {

@@ -146,6 +146,15 @@ SQLRETURN CFETCHDATA::bind_again(const TDBCONNECTION& connection, const Statemen
     return bind_as(form, statement, column);
 }
 
+std::int32_t Rowset_Size(std::int32_t most, std::size_t texts, const DriverFacts& driver) {
+    constexpr std::size_t most_bytes = 8 << 20;
+    const BufferForm form = Buffer_Form(TCOLUMNKIND::TEXT, driver);
+    const std::size_t text_size =
+        static_cast<std::size_t>(form.element_size) * Text_Room(form, static_cast<std::size_t>(Text_Length()));
+    const std::size_t rows = most_bytes / (std::max<std::size_t>(texts, 1) * text_size);
+    return static_cast<std::int32_t>(std::clamp<std::size_t>(rows, 1, static_cast<std::size_t>(most)));
+}
+
 std::pair<CFETCHDATA, Outcome> Bind_Fetch_Column(const Operation& operation, const Statement& statement,
                                                  const FetchColumn& column) {
     // The position codes: first, two for each of the four kinds, around the creation of the buffer. After these, three for each

@@ -62,6 +62,10 @@ private:
     FetchMemory memory_;
 };
 
+// The number of rows that one fetch should read: `most`, or fewer if the buffers would need more than about 8 MB. `texts` is
+// the number of text columns, which need nearly all of the memory.
+std::int32_t Rowset_Size(std::int32_t most, std::size_t texts, const DriverFacts& driver);
+
 struct FetchColumn {
     std::string_view operation_name; // as error texts call it
     std::string_view message_tail;   // the end of the error text

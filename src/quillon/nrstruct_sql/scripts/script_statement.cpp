@@ -89,7 +89,7 @@ private:
                                                     .kind = script_.columns[place],
                                                     .number = number,
                                                     .result_column = number,
-                                                    .rows = TSCRIPTSTMT::rowset_size});
+                                                    .rows = script_.rowset_size});
         script_.buffers.push_back(std::move(buffer));
         return outcome;
     }
@@ -125,7 +125,8 @@ private:
 };
 
 // Returns `no_data` if the text may only read, but has no result.
-Outcome prepare(const Operation& operation, Statement& statement, const ScriptText& script, const SqlText& sql) {
+Outcome prepare(const Operation& operation, Statement& statement, std::int32_t rowset_size, const ScriptText& script,
+                const SqlText& sql) {
     const auto step = [&](Step rules, const char* name, auto&& call) {
         return operation.step(rules, statement, call,
                               [&] { return "[PrepareSqlStmt] " + std::string(name) + ": " + std::string(script.text); });
@@ -134,7 +135,7 @@ Outcome prepare(const Operation& operation, Statement& statement, const ScriptTe
     if (operation.connection.kind != TDATABASEKIND::MSSQL) {
         outcome = step({.position = D_PREPARESQLSTMT(10)}, "SQLSetScrollOptions", [&] {
             return sql_3x::utils::SQLSetScrollOptions(statement.handle(), SQL_CONCUR_READ_ONLY, SQL_SCROLL_FORWARD_ONLY,
-                                                      TSCRIPTSTMT::rowset_size);
+                                                      static_cast<SQLUSMALLINT>(rowset_size));
         });
     }
     if (outcome == Outcome::done) {
@@ -190,9 +191,11 @@ PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connectio
     Outcome outcome =
         repeat_after_repair([&] { return operation.allocate(made->statement, "PrepareSqlStmt", D_PREPARESQLSTMT(0)); });
     if (outcome == Outcome::done) {
+        const auto texts = static_cast<std::size_t>(std::ranges::count(made->columns, global::TCOLUMNKIND::TEXT));
+        made->rowset_size = Rowset_Size(TSCRIPTSTMT::largest_rowset, texts, connection.driver);
         trace_sql(connection,
                   [&] { return (script.has_parameters ? "PrepareSqlStmt BINDOUT: " : "PrepareSqlStmt BIND: ") + text; });
-        outcome = prepare(operation, made->statement, script, sql);
+        outcome = prepare(operation, made->statement, made->rowset_size, script, sql);
     }
     if (outcome == Outcome::no_data) return {.statement = nullptr, .is_refused = true};
     if (outcome == Outcome::done && connection.driver.calls_block_connection) made->is_query = made->statement.columns() > 0;

@@ -21,12 +21,13 @@ namespace nrstruct_sql {
 
 // The statement that a script holds. The driver knows the addresses of its buffers, so it must not be moved.
 struct TSCRIPTSTMT {
-    static constexpr std::int32_t rowset_size = 1024; // the rows that one fetch reads
+    static constexpr std::int32_t largest_rowset = 1024;
 
-    std::vector<global::TCOLUMNKIND> columns; // of the result, as the script has announced them
-    Parameters parameters;                    // of the last binding
-    std::vector<CFETCHDATA> buffers;          // one for each column, from the first execution on
-    std::array<SQLUSMALLINT, rowset_size> row_statuses = {};
+    std::int32_t rowset_size = largest_rowset; // the rows that one fetch reads
+    std::vector<global::TCOLUMNKIND> columns;  // of the result, as the script has announced them
+    Parameters parameters;                     // of the last binding
+    std::vector<CFETCHDATA> buffers;           // one for each column, from the first execution on
+    std::array<SQLUSMALLINT, largest_rowset> row_statuses = {};
     SQLULEN rows_in_rowset = 0;
     SQLULEN next_row = 1;     // of the rowset, for the next fetch; behind the last when all are read
     bool is_executed = false; // there are rows to be fetched, or none of them are left

@@ -36,6 +36,11 @@ TUNIVAL empty_record(const utility::TTABLECOLUMNS& table, nrcalendar::TTIME time
     return record;
 }
 
+std::size_t count_texts(const utility::TTABLECOLUMNS& table) {
+    const auto is_text = [](const auto& column) { return column.kind == global::TCOLUMNKIND::TEXT; };
+    return static_cast<std::size_t>(std::ranges::count_if(table.structure->columns, is_text));
+}
+
 TREADROWS too_many_rows() {
     TUNIVAL nothing;
     nothing.time = nrcalendar::Clock();
@@ -45,7 +50,8 @@ TREADROWS too_many_rows() {
 class Reader {
 public:
     Reader(const TREADING& reading, std::int32_t limit, const Operation& operation)
-        : table_(reading.table), reading_(reading), limit_(std::max(limit, 0)), rowset_size_(std::clamp(limit, 1, block_size)),
+        : table_(reading.table), reading_(reading), limit_(std::max(limit, 0)),
+          rowset_size_(Rowset_Size(std::clamp(limit, 1, block_size), count_texts(table_), operation.connection.driver)),
           operation_(operation), connection_(operation.connection),
           text_(Select_Text(connection_, table_.qualified_name, table_.structure->columns, table_.descriptions,
                             reading.where.text, {})),
@@ -174,7 +180,7 @@ private:
     TUNIVALELEM value(std::int32_t row, std::size_t place) const {
         const bool is_read = Has_Column(table_, static_cast<std::int32_t>(place + 1));
         return value_of(buffers_[place].row(is_read ? row : 1), time_, connection_,
-                        is_read && rowset_size_ > 1 ? NullText::valid : NullText::not_valid);
+                        is_read && limit_ > 1 ? NullText::valid : NullText::not_valid);
     }
 
     void trace_rows(std::span<const TUNIVALELEM> elements, std::int32_t before) {
