@@ -37,8 +37,11 @@ TEST_F(TlsLevel, IsKeptInARedirect) {
     standby.info.redundancy_state = mess32::TRDSTATE::RS_SBS;
     m::CANSCONNECT hot = stand_in::accepting();
     hot.info.redundancy_state = mess32::TRDSTATE::RS_HS;
+    // The first kernel takes only one connection. Otherwise, the process could come back to it before the test goes on.
     Kernel first({.connect = standby}, "127.0.0.1", 0, [&](const m::CMESSAGE& message) {
-        if (dynamic_cast<const m::CCONNECTMESS*>(&message)) set_kernels_key("");
+        if (!dynamic_cast<const m::CCONNECTMESS*>(&message)) return;
+        set_kernels_key("");
+        first.set_answers({.takes_connections = false, .connect = standby});
     });
     Kernel second({.connect = hot}, "127.0.0.2", first.port());
 
@@ -54,7 +57,6 @@ TEST_F(TlsLevel, IsKeptInARedirect) {
     EXPECT_TRUE(wrote("TLS is not enabled on the server."));
     EXPECT_EQ(arguments::Application_Name.get(), "Sample");
 
-    first.set_answers({.takes_connections = false});
     set_kernels_key(credentials::path("own/server_key.pem"));
     client::RestoreConnect(0, 0);
     second.wait_for<m::CCONNECTMESS>();

@@ -210,6 +210,7 @@ TEST_F(MessageProcessing, OrdersToTheProcess) {
 }
 
 TEST_F(MessageProcessing, OpenTransactionsGoToTheirContexts) {
+    transstore::data::Set_pgTransStoreData(nullptr); // the connections of earlier tests may have left a store
     process<m::CTRANSABORT>(9);
     const auto store = std::make_shared<transstore::data::TTRANSSTOREDATA>(std::make_shared<client::TMPQW_CLIENT>());
     transstore::data::Set_pgTransStoreData(store);
