@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/checked.h"
 #include "base/float_math.h"
 
 namespace nrcalendar {
@@ -55,10 +56,10 @@ TTIME move_months(TTIME time, std::int32_t years, std::int32_t months, std::int3
     date.month += months % 12;
     if (date.month > 12) {
         date.month -= 12;
-        ++date.year;
+        date.year = checked::add(date.year, 1);
     } else if (date.month < 1) {
         date.month += 12;
-        --date.year;
+        date.year = checked::subtract(date.year, 1);
     }
     check_date(date);
     date.day = std::min(date.day, Days_In_Month(date.month, date.year));

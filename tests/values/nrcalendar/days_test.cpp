@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 
 using namespace nrcalendar;
 using namespace std::chrono_literals;
@@ -121,4 +122,6 @@ TEST_F(Days, CalendarAmountsKeepTheWallClock) {
     EXPECT_EQ(Add_Calendar(local({2026, 1, 31}, 1h), {.years = 1, .months = -14, .days = 1}, days_zone),
               local({2025, 12, 1}, 1h));
     EXPECT_THROW(Add_Calendar(before, {.years = 100}, days_zone), errors::RANGE_ERROR);
+    constexpr std::int32_t lowest = std::numeric_limits<std::int32_t>::min();
+    EXPECT_THROW(Add_Calendar(before, {.years = lowest, .months = -2026 * 12 - 3}, days_zone), errors::RANGE_ERROR);
 }
