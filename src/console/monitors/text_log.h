@@ -39,9 +39,9 @@ private:
 };
 
 // Opens or reopens the log with this name in the application directory. A "." or a path separator in the name becomes "_".
-// Missing directories are created. A file is renamed when it is larger than `size_mb` MiB; it can become up to 1 MiB larger
-// than that. Returns false if the files cannot be written: the log is then closed, but it keeps the new paths. Throws
-// LENGTH_ERROR if a path has more than 256 bytes; the log is then unchanged.
+// Missing directories are created. A file is renamed when it is larger than `size_mb` + 1 MiB. Returns false if the files
+// cannot be written: the log is then closed, but it keeps the new paths. Throws LENGTH_ERROR if a path has more than 256 bytes;
+// the log is then unchanged.
 bool Open(CTEXTLOG& log, std::int32_t size_mb, std::string_view sub_directory, std::string_view name);
 void Close(CTEXTLOG& log);
 

@@ -29,8 +29,8 @@ inline constinit std::atomic<bool> Mark_Local = true;        // `Local_Mark` aft
 inline constinit std::atomic<bool> Short_Directions = true;  // "OutMsg", not "OUTMESSKNL"
 inline constexpr std::string_view Local_Mark = "l";
 
-// A dictionary is sent in many large messages. For each direction, the first one is shown, and all of them when a user has
-// logged on. For the others, traces only show a ",".
+// A dictionary is sent in many large messages. If a message has more than 99 entries, traces only show a "," for it. The
+// exceptions are, for each direction, the first message of a dictionary, and all of them after a user has logged on.
 inline constinit std::atomic<bool> Logon_Seen_Kernel = false;
 inline constinit std::atomic<bool> Logon_Seen_Dispatch = false;
 inline constinit std::atomic<bool> First_Dict_Kernel = true;

@@ -41,7 +41,8 @@ bool Is_On(std::int32_t index);
 void Set(std::int32_t index, bool on, bool force);
 
 // Switches all categories whose name matches the pattern: "*" stands for any text, "?" for one character, and "[A-D]" for one
-// character of a set. The letter case is ignored. At most one callback is called: that of the last category that was switched.
+// character of a set. For categories that are registered already, this is a set only behind the first "*". The letter case is
+// ignored. At most one callback is called: that of the last category that was switched.
 void Set_By_Pattern(std::string_view pattern, bool on, bool force);
 
 struct TCATEGORYDESCR {

@@ -1,7 +1,7 @@
 // The environment variables of the process. Names and values are UTF-8.
 //
-// Any thread can use these functions at any time. But they are not protected against libraries that change the environment
-// directly.
+// Any thread can read a variable at any time. Set variables only at the start, before there are other threads: libraries and
+// the programs that this process starts read the environment without the lock of this unit.
 #pragma once
 
 #include <string>

@@ -81,8 +81,8 @@ constexpr void Logon_And_Impersonate(std::string_view /*user_name*/, std::string
 
 nrcalendar::ClockTime To_System_Time(TTIME time); // in UTC
 
-// File times are in units of 100 nanoseconds since 1601-01-01 UTC, rounded to milliseconds. 0 means "no time", and it is also
-// the result for a year outside 1901 to 2099.
+// File times are in units of 100 nanoseconds since 1601-01-01 UTC, rounded to milliseconds. 0 means "no time". For a year
+// outside 1901 to 2099, `From_File_Time` returns 0, and `To_File_Time` throws a range error.
 using TFILETIME = std::uint64_t;
 TFILETIME To_File_Time(TTIME time);
 TTIME From_File_Time(TFILETIME time);
