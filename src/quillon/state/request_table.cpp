@@ -145,9 +145,11 @@ constexpr Around traced{.is_traced = true};
 constexpr Around unnoticed{.is_counted = false};
 
 template <class Message>
-TREQUESTCLASS row(TREQUESTKIND kind, decltype(TREQUESTCLASS::refuse) refuse, Around around = {}) {
+TREQUESTCLASS row(TREQUESTKIND kind, const WorkerPositions& positions, decltype(TREQUESTCLASS::refuse) refuse,
+                  Around around = {}) {
     return {.message_class = typeid(Message),
             .kind = kind,
+            .positions = positions,
             .fields = [](const m::CMESSAGE& request) { return fields_of(as<Message>(request)); },
             .refuse = refuse,
             .is_traced = around.is_traced,
@@ -159,28 +161,28 @@ std::vector<TREQUESTCLASS> all_rows() {
     using enum TREQUESTKIND;
     using m::CTRANSSTATUS;
     return {
-        row<m::o::CGETDBP>(BROWSER_OPEN, browser_open, traced),
-        row<m::o::CDBPCTRL>(BROWSER_CONTROL, browser_control),
-        row<m::o::CCHANGEBROWSERAUTOREFRESH>(BROWSER_CONTROL, none, unnoticed),
-        row<m::o::DBSNV>(BROWSER_EDIT, browser_edit),
-        row<CDB_CONNECTMSG>(DB_CONNECT, status<CDB_CONNECTMSG, CDB_ANSCONNECTMSG>, traced),
-        row<CDB_CTRLMSG>(DB_CONTROL, status<CDB_CTRLMSG, CTRANSSTATUS>),
-        row<CPG_CONNECTMSG>(PG_CONNECT, status<CPG_CONNECTMSG, CPG_ANSCONNECTMSG, Id0::silent>, traced),
-        row<CPG_CTRLMSG>(PG_CONTROL, status<CPG_CTRLMSG, CTRANSSTATUS>),
-        row<CREFRESHTAB>(DB_REFRESH_TABLE, none, traced), // the batch of the refresh sends the answer
-        row<CDB_BLOB_CTRLMSG>(DB_CONTROL_BLOB, blob_control),
-        row<CSQL_CONNECTMSG>(SQL_CONNECT, status<CSQL_CONNECTMSG, CSQL_ANSCONNECTMSG, Id0::silent>, traced),
-        row<CSQL_CLOSE>(SQL_FREE, none, traced),
-        row<CSQL_PREPARE>(SQL_PREPARE, status<CSQL_PREPARE, CTRANSSTATUS>, traced),
-        row<CSQL_BINDIN>(SQL_BINDIN, status<CSQL_BINDIN, CTRANSSTATUS>, traced),
-        row<CSQL_FETCH>(SQL_FETCH, status<CSQL_FETCH, CDB_ANSREADMSG>, traced),
-        row<CSTARTDBTRANSACTION>(DB_TRANS_OPEN, transaction_start, traced),
-        row<CDBTRANSACTIONCONTROL>(DB_TRANS_CONTROL, status<CDBTRANSACTIONCONTROL, CTRANSSTATUS>),
-        row<CSQL_EXECDIRECT>(SQL_EXEC_DIRECT, status<CSQL_EXECDIRECT, CTRANSSTATUS>, traced),
-        row<CSQL_EXECPROC>(SQL_EXEC_PROC, status<CSQL_EXECPROC, CTRANSSTATUS>, traced),
-        row<CSQL_SELECTMSG>(SQL_SELECT, status<CSQL_SELECTMSG, CTRANSSTATUS, Id0::silent>, traced),
-        row<CTRANSSTATUS>(DB_TRANSACT_ABORT, none),
-        row<m::CCHANGERDSTATUS>(DB_CLOSECON_SBS, none, unnoticed),
+        row<m::o::CGETDBP>(BROWSER_OPEN, U_GETDATABASEDATA, browser_open, traced),
+        row<m::o::CDBPCTRL>(BROWSER_CONTROL, U_DATABASEDATACTRL, browser_control),
+        row<m::o::CCHANGEBROWSERAUTOREFRESH>(BROWSER_CONTROL, U_DATABASEDATACTRL, none, unnoticed),
+        row<m::o::DBSNV>(BROWSER_EDIT, U_DATABASENEWVALUE, browser_edit),
+        row<CDB_CONNECTMSG>(DB_CONNECT, U_DATABASECONNECT, status<CDB_CONNECTMSG, CDB_ANSCONNECTMSG>, traced),
+        row<CDB_CTRLMSG>(DB_CONTROL, U_DATABASECONTROL, status<CDB_CTRLMSG, CTRANSSTATUS>),
+        row<CPG_CONNECTMSG>(PG_CONNECT, U_DATABASEPGCONNECT, status<CPG_CONNECTMSG, CPG_ANSCONNECTMSG, Id0::silent>, traced),
+        row<CPG_CTRLMSG>(PG_CONTROL, U_DATABASEPGCONTROL, status<CPG_CTRLMSG, CTRANSSTATUS>),
+        row<CREFRESHTAB>(DB_REFRESH_TABLE, U_REFRESHTAB, none, traced), // the batch of the refresh sends the answer
+        row<CDB_BLOB_CTRLMSG>(DB_CONTROL_BLOB, U_BLOBCONTROL, blob_control),
+        row<CSQL_CONNECTMSG>(SQL_CONNECT, U_SQL_CONNECT, status<CSQL_CONNECTMSG, CSQL_ANSCONNECTMSG, Id0::silent>, traced),
+        row<CSQL_CLOSE>(SQL_FREE, U_SQL_CLOSE, none, traced),
+        row<CSQL_PREPARE>(SQL_PREPARE, U_SQL_PREPARE, status<CSQL_PREPARE, CTRANSSTATUS>, traced),
+        row<CSQL_BINDIN>(SQL_BINDIN, U_SQL_BINDIN, status<CSQL_BINDIN, CTRANSSTATUS>, traced),
+        row<CSQL_FETCH>(SQL_FETCH, U_SQL_FETCH, status<CSQL_FETCH, CDB_ANSREADMSG>, traced),
+        row<CSTARTDBTRANSACTION>(DB_TRANS_OPEN, U_TRANS_OPEN, transaction_start, traced),
+        row<CDBTRANSACTIONCONTROL>(DB_TRANS_CONTROL, U_TRANS_CONTROL, status<CDBTRANSACTIONCONTROL, CTRANSSTATUS>),
+        row<CSQL_EXECDIRECT>(SQL_EXEC_DIRECT, U_EXECDIRECT, status<CSQL_EXECDIRECT, CTRANSSTATUS>, traced),
+        row<CSQL_EXECPROC>(SQL_EXEC_PROC, U_EXECPROC, status<CSQL_EXECPROC, CTRANSSTATUS>, traced),
+        row<CSQL_SELECTMSG>(SQL_SELECT, U_SQL_SELECT, status<CSQL_SELECTMSG, CTRANSSTATUS, Id0::silent>, traced),
+        row<CTRANSSTATUS>(DB_TRANSACT_ABORT, U_ENDOFTRANSACTION, none),
+        row<m::CCHANGERDSTATUS>(DB_CLOSECON_SBS, U_ENDOFTRANSACTION, none, unnoticed),
     };
 }
 

@@ -19,6 +19,7 @@
 #include "messages/m-db/requests.h"
 #include "quillon/state/answers.h"
 #include "quillon/state/request_kind.h"
+#include "quillon/state/worker_position.h"
 
 namespace utility {
 
@@ -40,6 +41,7 @@ struct TREQUESTFIELDS {
 struct TREQUESTCLASS {
     const std::type_info& message_class;
     TREQUESTKIND kind;
+    const WorkerPositions& positions; // the codes of its executor
     TREQUESTFIELDS (*fields)(const m::CMESSAGE& request);
     // Makes the failure answer. There is none if the class or its id wants none, and there are two for the control of a
     // browser.

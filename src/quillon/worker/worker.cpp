@@ -5,7 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "base/checked.h"
 #include "client/connection/send.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
@@ -23,36 +22,6 @@ namespace utility {
 using mess32::TRESULTCODE;
 
 namespace {
-
-// Returns the position codes for requests of this kind.
-const WorkerPositions& positions_of(TREQUESTKIND kind) {
-    switch (kind) {
-    case TREQUESTKIND::BROWSER_OPEN: return U_GETDATABASEDATA;
-    case TREQUESTKIND::BROWSER_CONTROL: return U_DATABASEDATACTRL;
-    case TREQUESTKIND::BROWSER_EDIT: return U_DATABASENEWVALUE;
-    case TREQUESTKIND::DB_CONNECT: return U_DATABASECONNECT;
-    case TREQUESTKIND::DB_CONTROL: return U_DATABASECONTROL;
-    case TREQUESTKIND::PG_CONNECT: return U_DATABASEPGCONNECT;
-    case TREQUESTKIND::PG_CONTROL: return U_DATABASEPGCONTROL;
-    case TREQUESTKIND::DB_REFRESH_TABLE: return U_REFRESHTAB;
-    case TREQUESTKIND::DB_CONTROL_BLOB: return U_BLOBCONTROL;
-    case TREQUESTKIND::SQL_CONNECT: return U_SQL_CONNECT;
-    case TREQUESTKIND::SQL_FREE: return U_SQL_CLOSE;
-    case TREQUESTKIND::SQL_PREPARE: return U_SQL_PREPARE;
-    case TREQUESTKIND::SQL_BINDIN: return U_SQL_BINDIN;
-    case TREQUESTKIND::SQL_FETCH: return U_SQL_FETCH;
-    case TREQUESTKIND::DB_TRANS_OPEN: return U_TRANS_OPEN;
-    case TREQUESTKIND::DB_TRANS_CONTROL: return U_TRANS_CONTROL;
-    case TREQUESTKIND::SQL_EXEC_DIRECT: return U_EXECDIRECT;
-    case TREQUESTKIND::SQL_EXEC_PROC: return U_EXECPROC;
-    case TREQUESTKIND::SQL_SELECT: return U_SQL_SELECT;
-    case TREQUESTKIND::DB_TRANSACT_ABORT:
-    case TREQUESTKIND::DB_TRANSACT_ABORT_SBS:
-    case TREQUESTKIND::DB_CLOSECON_SBS:
-    case TREQUESTKIND::DB_RECONNECT_AFTER_ERROR: return U_ENDOFTRANSACTION;
-    }
-    checked::fail("no such kind of request");
-}
 
 // Called for the old handle when a new one has taken over its id.
 void leave_table(const TTRANSDETAIL& handle, const THANDLEFACTS& successor) {
@@ -134,7 +103,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
     con.comment = fields.Comment.empty() && info.handle ? std::string_view(info.handle->comment) : fields.Comment;
     threadvalue::SQLERROR_ATTRIBUTE = 0;
     threadvalue_errormsg::SQLERROR_ATTRIBUTE.clear();
-    at(positions_of(request.kind).first);
+    at(request.known.positions.first);
 
     run_executor();
     Request_Done(con, request);

@@ -166,6 +166,18 @@ TEST_F(RequestTable, KnowsWhatARequestIsAbout) {
     EXPECT_EQ(End_Trace(*Find_Request(start)), "DB_TRANS_OPEN END");
 }
 
+TEST_F(RequestTable, GivesEachRequestAPositionThatTheWatchdogCanName) {
+    int requests = 0;
+    for (const messages::ClassEntry* message_class : messages::all_classes()) {
+        const TREQUESTCLASS* const known = Find_Request(*message_class->type);
+        if (!known) continue;
+        ++requests;
+        EXPECT_EQ(Worker_Position_Image(known->positions.first), "U_" + std::string(known->positions.operation) + "0")
+            << message_class->name;
+    }
+    EXPECT_GT(requests, 20);
+}
+
 TEST(WorkerPositions, CodesAndImagesBelongTogether) {
     const std::pair<int, std::string_view> cases[] = {
         {0, "U_NONE"},        {1, "U_GETDATABASEDATA0"}, {21, "U_GETDATABASEDATA20"}, {22, "U_ENDOFTRANSACTION0"},
