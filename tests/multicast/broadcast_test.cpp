@@ -9,7 +9,6 @@
 #include "messages/core/class_registry.h"
 #include "messages/packages.h"
 #include "process/diagnostics/debug_categories.h"
-#include "process/identity/process_kind.h"
 #include "tests/multicast/own_network.h"
 #include "tests/support/eventually.h"
 #include "tests/support/test_settings.h"
@@ -84,17 +83,16 @@ TEST_F(Broadcast, LeavesOutAnInterfaceThatIsMissingAndHearsItself) {
     // The answers arrive in order, at the socket that has sent the request.
     broadcast::Answer_Request(request); // there is no information to send yet
     CBCINFO first, second;
-    second.Name = "second";
+    second.Name = "QUILLON";
     broadcast::Set_Info(first);
     broadcast::Set_Info(second);
     EXPECT_TRUE(first.StartTime > 0.0 && second.StartTime == first.StartTime);
     broadcast::Answer_Request(request);
     const auto answer = next<CBCINFO>();
-    EXPECT_TRUE(answer.Name == "second" && answer.StartTime == first.StartTime);
+    EXPECT_TRUE(answer.Name == "QUILLON" && answer.StartTime == first.StartTime);
 
-    prockind::Own_Kind = prockind::TPROCESSKIND::QUILLON;
     client::Answer_BC_Info_Request(request);
-    EXPECT_EQ(next<CBCINFO>().Name, "Norda@QUILLON");
+    EXPECT_EQ(next<CBCINFO>().Name, "QUILLON");
     broadcast::SendUnicast(second, "127.0.0.1", request.Port);
-    EXPECT_EQ(next<CBCINFO>().Name, "second");
+    EXPECT_EQ(next<CBCINFO>().Name, "QUILLON");
 }

@@ -3,6 +3,7 @@
 //
 //     script = line*
 //     line   = "name" TEXT            -- the name of the database; default "Scripted"
+//            | "driver" TEXT          -- the name of the driver's file, which decides its facts; default "scripted"
 //            | "quote" CHARACTER      -- the quotation mark around identifiers; default '"'
 //            | "cursor" NUMBER        -- SQL_CURSOR_COMMIT_BEHAVIOR and _ROLLBACK_BEHAVIOR; default 2
 //            | "concurrency" NUMBER   -- the concurrency that all statements report, whatever was set
@@ -72,6 +73,7 @@ struct Answer {
 
 struct Script {
     std::string name = "Scripted";
+    std::string driver = "scripted";
     std::string quote = "\"";
     SQLUSMALLINT cursor = SQL_CB_PRESERVE;
     SQLULEN concurrency = 0; // 0: report what was set
@@ -125,6 +127,7 @@ void read_script(const char* text) {
         std::string word, function;
         line >> word;
         if (word == "name") script.name = rest_of(line);
+        if (word == "driver") script.driver = rest_of(line);
         if (word == "quote") script.quote = rest_of(line);
         if (word == "cursor") line >> script.cursor;
         if (word == "concurrency") line >> script.concurrency;
@@ -469,7 +472,7 @@ SQLRETURN SQLGetInfoW(SQLHDBC connection, SQLUSMALLINT information, SQLPOINTER v
     case SQL_DBMS_NAME: put(script.name); break;
     case SQL_IDENTIFIER_QUOTE_CHAR: put(script.quote); break;
     case SQL_DRIVER_ODBC_VER: put("03.52"); break;
-    case SQL_DRIVER_NAME: put("scripted"); break;
+    case SQL_DRIVER_NAME: put(script.driver); break;
     case SQL_COLLATION_SEQ: put(""); break;
     case SQL_CURSOR_ROLLBACK_BEHAVIOR:
     case SQL_CURSOR_COMMIT_BEHAVIOR: std::memcpy(value, &script.cursor, sizeof script.cursor); break;

@@ -18,8 +18,6 @@
 #include "messages/m/connection.h"
 #include "messages/m/control.h"
 #include "process/arguments/arguments.h"
-#include "process/identity/process_kind.h"
-#include "process/os/files_and_process.h"
 #include "values/lines.h"
 
 namespace client {
@@ -77,14 +75,6 @@ void Broadcast_Receive(const m::bcast::CBCMESSAGE& message) {
     }
 }
 
-void Answer_BC_Info_Request(const m::bcast::CBCREQINFO& request) {
-    m::bcast::CBCINFO answer;
-    answer.Name = krvu::sbutf8::BOUNDED_80(prockind::Own_Kind_Name());
-    answer.HostName = krvu::sbutf8::BOUNDED_80(os_services::Get_Local_Host_Name(true));
-    answer.SockAddr = request.SockAddr;
-    answer.AddrText = request.AddrText;
-    answer.Port = request.Port;
-    broadcast::SendAnswer(answer);
-}
+void Answer_BC_Info_Request(const m::bcast::CBCREQINFO& request) { broadcast::Answer_Request(request); }
 
 } // namespace client

@@ -23,8 +23,7 @@ void Receive_Server_Message(unicom::Channel_Message& element);
 // copied into the queue.
 void Broadcast_Receive(const m::bcast::CBCMESSAGE& message);
 
-// Answers with the name of this kind of process and the name of its computer, even if `broadcast::Set_Info` has set another
-// answer.
+// Answers with the information about this process that `broadcast::Set_Info` has set.
 void Answer_BC_Info_Request(const m::bcast::CBCREQINFO& request);
 
 } // namespace client

@@ -42,16 +42,9 @@ public:
           rows_(worker, request_, element.table, context_kind(request_)) {}
 
     void run() {
-        try {
-            const std::optional<Refusal> refusal = execute();
-            upload_.reset();
-            if (refusal) worker_.refuse(*refusal);
-        } catch (...) {
-            undo_changes(con_);
-            rows_.close();
-            throw;
-        }
-        rows_.close();
+        const std::optional<Refusal> refusal = execute();
+        upload_.reset();
+        if (refusal) worker_.refuse(*refusal);
     }
 
 private:

@@ -63,9 +63,7 @@ void Close_Db_Connections(TDBDETAIL& database) {
 }
 
 void Close_All_Db_Connections() {
-    std::vector<std::shared_ptr<TDBDETAIL>> all;
-    databases().Iterate([&](const CDB_CONNECTOBJ& element) { all.push_back(element.Det); });
-    for (const auto& database : all) Close_Db_Connections(*database);
+    for (const auto& database : All_Databases()) Close_Db_Connections(*database);
 }
 
 } // namespace

@@ -2,13 +2,11 @@
 
 #include <array>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
-#include "process/texts/text_fields.h"
 #include "quillon/diagnostics/connections.h"
 #include "quillon/reports/handle_listing.h"
 #include "quillon/reports/log.h"
@@ -55,22 +53,10 @@ void Show_Connect_Db(TDBDETAIL& database, std::int32_t wanted, bool is_detailed)
     }
 }
 
-// If `wanted` is an id, chooses the database that this id belongs to.
-std::vector<std::shared_ptr<TDBDETAIL>> choose(std::string_view wanted) {
-    const std::optional<std::uint32_t> id = strutils::Parse_Unsigned(wanted);
-    if (!id) return Matching_Databases(wanted);
-    if (const auto database = Lookup_Locked(*id)) {
-        Listing_Line("Showing handles in database " + Database_Heading(*database));
-        return {database};
-    }
-    Listing_Line("Database with HOBJ" + image(*id) + " not found!");
-    return {};
-}
-
 } // namespace
 
 bool Show_Connect(std::string_view databases_wanted, std::int32_t connection, bool is_detailed) {
-    const auto chosen = choose(databases_wanted);
+    const auto chosen = Choose_Databases(databases_wanted, "handles in");
     Listing_Line(listing_separator);
     for (const auto& database : chosen) Show_Connect_Db(*database, connection, is_detailed);
     if (chosen.empty()) Listing_Line("No matching connects found.");

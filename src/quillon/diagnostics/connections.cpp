@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "foundation/clocks/elapsed_time.h"
-#include "foundation/text/patterns.h"
 #include "quillon/state/worker_position.h"
 
 namespace utility {
@@ -16,19 +15,6 @@ ConnectionKind kind_of(const TCONDETAIL& con) {
 }
 
 } // namespace
-
-std::vector<std::shared_ptr<TDBDETAIL>> All_Databases() {
-    std::vector<std::shared_ptr<TDBDETAIL>> all;
-    databases().Iterate([&](const CDB_CONNECTOBJ& element) { all.push_back(element.Det); });
-    return all;
-}
-
-std::vector<std::shared_ptr<TDBDETAIL>> Matching_Databases(std::string_view mask) {
-    auto matching = All_Databases();
-    std::erase_if(matching,
-                  [&](const auto& database) { return !fnmatch::Match_Name(database->definition.get()->name(), mask); });
-    return matching;
-}
 
 std::vector<WatchedConnection> Connections_Of(TDBDETAIL& database) {
     std::vector<WatchedConnection> all;

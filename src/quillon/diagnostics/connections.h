@@ -1,25 +1,19 @@
-// Lists the databases and their connections for watchdogs, listings and performance samples.
+// Lists the connections of a database for watchdogs, listings and performance samples.
 //
-// The lists are copies of the registries, so the callers can write and send without holding a lock. Of a connection they may
-// read only what is constant or atomic (state/worker_record.h).
+// The list is a copy of the registry, so the callers can write and send without holding a lock. Of a connection they may read
+// only what is constant or atomic (state/worker_record.h).
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "quillon/state/databases.h"
 #include "quillon/state/worker_record.h"
 
 namespace utility {
-
-// All databases in ascending order of their ids, without the record of the independent connections.
-std::vector<std::shared_ptr<TDBDETAIL>> All_Databases();
-// The databases whose names fit a pattern, which ignores letter case.
-std::vector<std::shared_ptr<TDBDETAIL>> Matching_Databases(std::string_view mask);
 
 enum class ConnectionKind : std::uint8_t { transactional, non_transactional, browse };
 inline constexpr std::size_t connection_kinds = 3;

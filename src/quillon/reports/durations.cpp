@@ -3,14 +3,11 @@
 #include <algorithm>
 #include <exception>
 #include <numeric>
-#include <optional>
 #include <vector>
 
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
-#include "foundation/text/patterns.h"
 #include "process/diagnostics/assertions.h"
-#include "process/texts/text_fields.h"
 #include "quillon/reports/log.h"
 #include "values/nrcalendar/pictures.h"
 
@@ -76,12 +73,6 @@ void print_tables(std::uint32_t database_id) {
     }
 }
 
-void print_choice(std::uint32_t id) {
-    const auto database = Lookup_Locked(id);
-    if (!database) return Listing_Line("Database with HOBJ" + number::image(id) + " not found!");
-    Listing_Line("Showing statistics of database " + Database_Heading(*database));
-}
-
 } // namespace
 
 void Log_Query_Duration(TCONDETAIL& con, const TMSGQUEUEEL& request, const TREQUESTINFO& info, std::int64_t start) {
@@ -101,17 +92,8 @@ void Log_Query_Duration(TCONDETAIL& con, const TMSGQUEUEEL& request, const TREQU
 }
 
 bool Time_Statistics(std::string_view databases_wanted, bool is_detailed) {
-    const std::optional<std::uint32_t> id = strutils::Parse_Unsigned(databases_wanted);
-    if (id) print_choice(*id);
+    const auto chosen = Choose_Databases(databases_wanted, "statistics of");
     Listing_Line(listing_separator);
-
-    std::vector<std::shared_ptr<TDBDETAIL>> chosen;
-    databases().Iterate([&](const CDB_CONNECTOBJ& element) {
-        const auto definition = element.Det->definition.get();
-        if (id ? element.HOBJ == *id : fnmatch::Match_Name(definition->name(), databases_wanted)) {
-            chosen.push_back(element.Det);
-        }
-    });
     for (const auto& database : chosen) {
         print("Db", database->definition.get()->name(), database->statistics);
         if (is_detailed) print_tables(database->id);

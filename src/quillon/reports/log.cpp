@@ -1,9 +1,12 @@
 #include "quillon/reports/log.h"
 
+#include <optional>
 #include <string>
 
 #include "console/hub/hub.h"
+#include "foundation/text/numbers/image.h"
 #include "process/diagnostics/assertions.h"
+#include "process/texts/text_fields.h"
 #include "quillon/reports/system_alarms.h"
 
 namespace utility {
@@ -33,6 +36,17 @@ void Log_Request_Error(const nrstruct_sql::TDBCONNECTION& connection, std::strin
 std::string Database_Heading(const TDBDETAIL& database) {
     const auto definition = database.definition.get();
     return std::string(definition->name()) + " (" + std::string(definition->connection.data_source) + ")";
+}
+
+std::vector<std::shared_ptr<TDBDETAIL>> Choose_Databases(std::string_view wanted, std::string_view shown) {
+    const std::optional<std::uint32_t> id = strutils::Parse_Unsigned(wanted);
+    if (!id) return Matching_Databases(wanted);
+    if (const auto database = Lookup_Locked(*id)) {
+        Listing_Line("Showing " + std::string(shown) + " database " + Database_Heading(*database));
+        return {database};
+    }
+    Listing_Line("Database with HOBJ" + number::image(*id) + " not found!");
+    return {};
 }
 
 void Log_And_Alarm(const LogPlace& place, std::string_view text) {

@@ -14,8 +14,10 @@
 // the database's name.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "console/monitors/text_log.h"
 #include "quillon/state/databases.h"
@@ -47,6 +49,9 @@ inline void Listing_Line(std::string_view text) { Write_Log({}, text); }
 inline constexpr std::string_view listing_separator = "===================================================================";
 // The database's name and data source: "PLANT (data source)".
 std::string Database_Heading(const TDBDETAIL& database);
+// Chooses the databases for a listing, by a pattern or by an id. For an id, writes a line that tells which database it is:
+// "Showing handles in database PLANT (data source)", where `shown` is "handles in".
+std::vector<std::shared_ptr<TDBDETAIL>> Choose_Databases(std::string_view wanted, std::string_view shown);
 
 // Write the text, and the exception that is being handled, to the log, and send both as a system alarm.
 void Log_And_Alarm(const LogPlace& place, std::string_view text);

@@ -4,7 +4,6 @@
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/script/executors.h"
 #include "quillon/script/steps.h"
-#include "quillon/worker/close.h"
 
 namespace utility {
 
@@ -34,16 +33,10 @@ TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TO
 void Exec_Sql_Select(Worker& worker, const m::db::CSQL_SELECTMSG& request, TMSGQUEUEEL& queued) {
     TOPENHANDLE* const handle = Open_Script_Handle(worker, queued, U_SQL_SELECT);
     if (!handle) return;
+    worker.owns(*handle);
     const std::shared_ptr<const TTRANSDETAIL> Det = handle->Det;
-    TSCRIPTROWS selected;
-    try {
-        selected = select_rows(worker, request, *handle);
-    } catch (...) {
-        undo_changes(worker.con);
-        Close_Transaction(worker, Det->id, false);
-        throw;
-    }
-    Close_Transaction(worker, Det->id, false); // before the answer, because after it the requester may use the id again
+    const TSCRIPTROWS selected = select_rows(worker, request, *handle);
+    worker.close_own_handle();
     if (!selected.success) return Refuse_On_Handle(worker, selected.outcome, *Det, queued);
     Answer_Rows(worker, request.TransactId, selected.outcome, selected.rows);
 }

@@ -1,5 +1,6 @@
 #include "quillon/state/databases.h"
 
+#include "foundation/text/patterns.h"
 #include "quillon/state/db_log.h"
 #include "quillon/state/definitions.h"
 #include "quillon/state/worker_record.h"
@@ -16,6 +17,19 @@ TPROTECTEDTREE<CDB_CONNECTOBJ>& databases() {
 std::shared_ptr<TDBDETAIL> Lookup_Locked(std::uint32_t id) {
     const auto found = databases().Find(id);
     return found ? found->Det : nullptr;
+}
+
+std::vector<std::shared_ptr<TDBDETAIL>> All_Databases() {
+    std::vector<std::shared_ptr<TDBDETAIL>> all;
+    databases().Iterate([&](const CDB_CONNECTOBJ& element) { all.push_back(element.Det); });
+    return all;
+}
+
+std::vector<std::shared_ptr<TDBDETAIL>> Matching_Databases(std::string_view mask) {
+    auto matching = All_Databases();
+    std::erase_if(matching,
+                  [&](const auto& database) { return !fnmatch::Match_Name(database->definition.get()->name(), mask); });
+    return matching;
 }
 
 const std::shared_ptr<TDBDETAIL>& Independent_Db() {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "console/monitors/text_log.h"
 #include "foundation/containers/ordered_table.h"
@@ -79,6 +80,11 @@ table::tree::TPROTECTEDTREE<CDB_CONNECTOBJ>& databases();
 
 // Finds a database by its id. Null when there is none.
 std::shared_ptr<TDBDETAIL> Lookup_Locked(std::uint32_t id);
+// All databases in ascending order of their ids, without the record of the independent connections. The list is a copy, so the
+// caller can write and send without holding a lock.
+std::vector<std::shared_ptr<TDBDETAIL>> All_Databases();
+// The databases whose names fit a pattern, which ignores letter case.
+std::vector<std::shared_ptr<TDBDETAIL>> Matching_Databases(std::string_view mask);
 
 // The record for the independent connections, which scripts open with a connect string. It is in no registry.
 const std::shared_ptr<TDBDETAIL>& Independent_Db();

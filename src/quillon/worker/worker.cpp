@@ -16,6 +16,7 @@
 #include "quillon/reports/log.h"
 #include "quillon/reports/refresh.h"
 #include "quillon/state/db_log.h"
+#include "quillon/worker/close.h"
 
 namespace utility {
 
@@ -55,6 +56,10 @@ TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
     return handle;
 }
 
+void Worker::close_own_handle() {
+    if (const auto id = std::exchange(own_handle_, std::nullopt)) Close_Transaction(*this, *id, false);
+}
+
 void Worker::answer(std::unique_ptr<m::CMESSAGE> message) { answer({std::move(message), request_->message->header.priority}); }
 
 void Worker::answer(Answer answer) {
@@ -76,16 +81,17 @@ Refusal Worker::failure(AfterRepair after_repair) const {
 
 // --- one request
 
+void Worker::guarded(const std::function<void()>& step) try { step(); } catch (const std::exception&) {
+    Log_Request_Error(con, std::string(enumeration::image(request_->kind)) + " - exception " +
+                               assertutils::information(assertutils::occurrence()));
+    undo_changes(con);
+}
+
 void Worker::run_executor() {
     const TREQUESTCLASS& known = request_->known;
     if (known.is_traced) Db_Trace(con, [&] { return Begin_Trace(known, *request_->message); });
-    try {
-        if (known.execute) known.execute(*this, *request_);
-    } catch (const std::exception&) {
-        Log_Request_Error(con, std::string(enumeration::image(request_->kind)) + " - exception " +
-                                   assertutils::information(assertutils::occurrence()));
-        undo_changes(con);
-    }
+    if (known.execute) guarded([&] { known.execute(*this, *request_); });
+    guarded([&] { close_own_handle(); });
     refuse(Refusal{}); // this does nothing if the request was already answered
     if (known.is_traced) Db_Trace(con, [&] { return End_Trace(known); });
 }

@@ -20,7 +20,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <optional>
 
 #include "messages/core/message.h"
 #include "quillon/state/answers.h"
@@ -48,6 +50,12 @@ public:
     // a database transaction; the executor then refuses the request with `OBJECT_ALLREADY_EXIST`.
     TOPENHANDLE* open_handle(const THANDLEFACTS& facts);
 
+    // An executor that opens a handle only for its own request says so here. The handle is closed when the request has ended,
+    // even by an exception. If its id is that of the request, the executor closes it earlier, before the answer: after that,
+    // the client may use the id again.
+    void owns(const TOPENHANDLE& handle) { own_handle_ = handle.Det->id; }
+    void close_own_handle(); // does nothing if there is none
+
     void at(std::uint8_t position) const { con.utility_position = position; }
 
     // --- its answer; the first one counts
@@ -71,9 +79,12 @@ public:
 
 private:
     void run_executor();
+    // Logs an exception and rolls back.
+    void guarded(const std::function<void()>& step);
 
     TMSGQUEUEEL* request_ = nullptr; // null between requests
     bool is_answered_ = false;
+    std::optional<std::int32_t> own_handle_;
 };
 
 } // namespace utility

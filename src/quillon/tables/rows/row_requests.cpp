@@ -39,15 +39,8 @@ public:
 
     void run() {
         Db_Trace(con_, label_ + " BEG");
-        std::optional<Refusal> refusal;
-        try {
-            refusal = execute();
-        } catch (...) {
-            undo_changes(con_);
-            rows_.close();
-            throw;
-        }
-        rows_.close();
+        const std::optional<Refusal> refusal = execute();
+        worker_.close_own_handle();
         Db_Trace(con_, label_ + " END");
         if (refusal) return worker_.refuse(*refusal);
         worker_.answer(std::move(answer_));

@@ -6,7 +6,6 @@
 
 #include "quillon/state/db_log.h"
 #include "quillon/tables/rows/logical_connect.h"
-#include "quillon/worker/close.h"
 #include "values/global/record.h"
 
 namespace utility {
@@ -102,6 +101,7 @@ std::optional<Refusal> TableRequest::open_own_handle() {
                             .description = std::string(std::string_view(con_.name)) + label_ + "\r\n" + request_.Comment});
     handle_ = opened.handle;
     if (!handle_) return After_SQL_Error(opened.result);
+    worker_.owns(*handle_);
     return std::nullopt;
 }
 
@@ -110,11 +110,6 @@ std::optional<Refusal> TableRequest::make_ready() {
     if (!worker_.is_ready_for(*handle_)) return After_SQL_Error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     worker_.set_context(kind_, *handle_->Det);
     return std::nullopt;
-}
-
-void TableRequest::close() {
-    if (!request_.bDbsOperation || !handle_) return;
-    Close_Transaction(worker_, std::exchange(handle_, nullptr)->Det->id, false);
 }
 
 TREFUSEDACCESS TableRequest::refused_access() {

@@ -2,14 +2,13 @@
 // the condition.
 //
 // A request names a logical connect that its client has opened, or works directly on a table. For a direct request, a logical
-// connect is opened and closed again.
+// connect is opened, and the worker closes it again.
 //
 //     TableRequest rows(worker, message.ctrlData, element.table, TCONTEXTKIND::DB_UPDATE);
 //     if (auto refusal = rows.open(TRESULTCODE::INVALID_ACCESS)) ...
 //     if (auto refusal = rows.make_ready()) ...
 //     const TWHERE where = rows.condition(record);
 //     ...
-//     rows.close(); // on every way out
 #pragma once
 
 #include <cstdint>
@@ -43,8 +42,6 @@ public:
     std::optional<Refusal> open(mess32::TRESULTCODE without_right);
     // Repairs the connection of a client's handle where it must, and makes the session work for that client.
     std::optional<Refusal> make_ready();
-    // Closes the handle of a direct request, if there is one.
-    void close();
 
     // --- after `open` has succeeded
 
