@@ -824,10 +824,12 @@ TEST_F(TrueAnswersOfMariadb, OutputsComeToTheirMarkers) {
     const std::string others = ", 2001-01-01 00:00:00.000, 'hello', 9) ", outputs = "|2024-01-02 03:04:05.678|hello Ústí|NULL";
     expect({{"call c (3" + others + "CALL Úp(in ?, out ?, inout ?, out ?)", "OK\n3" + outputs},
             {"call c (4" + others + "{call Úp (?, out ?, inout ?, out ?)}", "OK\n4" + outputs},
+            {"call c (8" + others + "SET STATEMENT max_statement_time = 9 FOR CALL Úp(in ?, out ?, inout ?, out ?)",
+             "OK\n8" + outputs},
             {"call c ('n', 5) INSERT INTO t VALUES (?, ?)", "OK\nn|5"}});
     expect_failure("call c (6" + others + "CALL Úp(?, ?, ?, ?)", "does not say which");
     expect_failure("call c (7, 1, 'x', 1) CALL Úp(in ?, out ?, inout ?, out ?)", "no number");
-    EXPECT_EQ(rows(), at_first + "3|3\n4|4\nn|5\n"s);
+    EXPECT_EQ(rows(), at_first + "3|3\n4|4\nn|5\n8|8\n"s);
 }
 
 TEST_F(TrueAnswersOfMariadb, ATableIsFoundBehindItsDatabase) {

@@ -86,7 +86,12 @@ bool is_misread(std::string_view sql) {
     Tokens tokens(sql, Dialect::mariadb);
     const std::string_view first = tokens.next_word();
     if (sql.substr(0, sql.size() - tokens.rest().size()).find('!') != none) return true;
-    if (is(first, "SET")) return is_one_of(tokens.next(), {"STATEMENT", "NAMES"}); // the driver refuses SET NAMES
+    if (is(first, "SET")) {
+        const std::string_view second = tokens.next();
+        // The other form would lose the outputs of a call. With markers, the driver reads the results of a call correctly.
+        const bool may_have_outputs = sql.find('?') != none && has_word(sql, Dialect::mariadb, {"CALL"});
+        return is(second, "STATEMENT") ? !may_have_outputs : is(second, "NAMES"); // the driver refuses SET NAMES
+    }
     if (is(first, "DROP")) return !is(tokens.next(), "PREPARE"); // as DEALLOCATE PREPARE, not possible in the other form
     if (is_one_of(first, {"INSERT", "REPLACE", "UPDATE", "DELETE"})) return returns_rows(sql);
     return !is_one_of(first, {"SELECT", "WITH", "CALL", "SHOW", "LOAD", "SAVEPOINT", "RELEASE", "COMMIT", "ROLLBACK", "PREPARE",
