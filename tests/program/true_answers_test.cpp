@@ -114,6 +114,32 @@ TEST_F(TrueAnswersOfMariadb, AValueThatTheServerRefusesWithAWarningsStateFails) 
     EXPECT_EQ(rows(), at_first);
 }
 
+// The driver would crash when it writes such a number with three decimals.
+TEST_F(TrueAnswersOfMariadb, AVeryLargeRoundedNumberIsReadAsAText) {
+    database.client("CREATE TABLE r (id INTEGER PRIMARY KEY, v DOUBLE);"
+                    "INSERT INTO r VALUES (1, 2.5), (2, 1.7976931348623157E+308), (3, NULL), (4, -0.1);"
+                    "CREATE VIEW rounded AS SELECT id, ROUND(v, 3) AS v FROM r;");
+    const std::string largest = "1.7976931348623157e+308";
+    expect(
+        {{"select PLANT TXT,INT,TXT SELECT ROUND(v, 3), id, v FROM r WHERE id <> 2 ORDER BY id",
+          "OK\n2.500|1|2.5\nNULL|3|NULL\n-0.100|4|-0.1"},
+         {"select PLANT TXT,INT SELECT ROUND(v, 3), id FROM r ORDER BY id", "OK\n2.500|1\n" + largest + "|2\nNULL|3\n-0.100|4"},
+         {"prepare c TXT SELECT IF(id = #PAR#, ROUND(-v, 3), 1) FROM r WHERE id > 1 ORDER BY id", "OK"},
+         {"bind c (2)", "OK"},
+         {"fetch c 2", "OK\n-" + largest + "\n1.000"},
+         {"bind c (4)", "OK"},
+         {"fetch c 9", "OK\n1.000\n1.000\n0.100"}});
+
+    run("structure ROUNDED id:INT v:TEXT");
+    run("table ROUNDED PLANT ROUNDED rounded 1");
+    for (const std::string request : {"read ROUNDED where id < 3", "browse b ROUNDED 5 order id"}) {
+        const stand_in::Reply reply = run(request);
+        ASSERT_GE(reply.rows.size(), 2U) << reply.outcome;
+        EXPECT_EQ(reply.rows[0][1], "2.500");
+        EXPECT_EQ(std::stod(reply.rows[1][1]), 1.7976931348623157E+308);
+    }
+}
+
 TEST_F(TrueAnswersOfPostgresql, ATextForATimeIsReadByTheServer) {
     database.client("CREATE TABLE w (seen TIMESTAMPTZ PRIMARY KEY, due TIME);");
     run("structure TIMES seen:TEXT due:TEXT");

@@ -37,6 +37,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .guesses_at_times = postgresql || mariadb,
         .crashes_on_time_as_number = postgresql,
         .reads_iso_times_only = postgresql,
+        .crashes_on_long_reals = mariadb,
 
         .fetches_by_odbc_2 = driver.kind == ORACLE,
         .takes_names_for_texts = sqlite,

@@ -101,6 +101,12 @@ struct DriverFacts {
     // the present date. Quillon requests the ISO format again after a text that may have changed it.
     bool reads_iso_times_only = false;
 
+    // MariaDB's driver crashes when it converts a rounded real number to a text of more than 300 characters: ROUND(v, 3) of
+    // 1.8e308, for example. In its own statements, Quillon lets the server convert such a column (select_text.cpp). In the
+    // results of scripts, it cannot distinguish rounded numbers from others. So it first fetches each real number as such, and
+    // then asks the driver for its text, unless the number is too large (scripts/script_statement.cpp).
+    bool crashes_on_long_reals = false;
+
     // --- statements and results
 
     // Oracle needs the ODBC 2 function `SQLExtendedFetch` to fetch several rows at once. Quillon calls it instead of

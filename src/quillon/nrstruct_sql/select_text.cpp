@@ -21,7 +21,11 @@ std::string Select_Text(const TDBCONNECTION& connection, std::string_view table,
     for (std::size_t place = 0; place < std::min(structure.size(), descriptions.size()); ++place) {
         if (!descriptions[place].found) continue;
         if (!columns.empty()) columns += ",";
-        columns += QuoteIdentifier(connection, structure[place].column_name);
+        const std::string name = QuoteIdentifier(connection, structure[place].column_name);
+        // The catalogue describes rounded real numbers as decimals.
+        const bool may_crash = connection.driver.crashes_on_long_reals && descriptions[place].sql_type == SQL_DECIMAL &&
+                               structure[place].kind == global::TCOLUMNKIND::TEXT;
+        columns += may_crash ? "CONCAT(" + name + ")" : name;
     }
     // Begin a new line if the condition may contain a comment. Otherwise, ORDER BY could become a part of it.
     const bool may_have_comment = condition.find("--") != condition.npos || condition.find('#') != condition.npos;

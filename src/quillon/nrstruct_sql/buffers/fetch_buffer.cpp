@@ -4,7 +4,6 @@
 #include <initializer_list>
 #include <iterator>
 #include <limits>
-#include <optional>
 
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
@@ -27,32 +26,13 @@ constexpr bool is_one_of(SQLSMALLINT type, std::initializer_list<int> types) {
     return std::ranges::find(types, type) != types.end();
 }
 
-// Returns no value after a failure.
-std::optional<SQLSMALLINT> type_of(SQLUSMALLINT column, const Statement& statement, const DriverFacts& driver) {
-    if (driver.describes_by_catalogue) { // the driver answers these two questions without asking the server
-        constexpr SQLLEN length_of_date = 10;
-        SQLLEN type = SQL_UNKNOWN_TYPE, length = 0;
-        if (!SQL_SUCCEEDED(SQLColAttributeW(statement.handle(), column, SQL_DESC_TYPE, nullptr, 0, nullptr, &type)))
-            return std::nullopt;
-        if (type != SQL_DATETIME) return static_cast<SQLSMALLINT>(type);
-        SQLColAttributeW(statement.handle(), column, SQL_DESC_LENGTH, nullptr, 0, nullptr, &length);
-        return length > length_of_date ? SQL_TYPE_TIMESTAMP : SQL_TYPE_DATE; // or a time of day: fetched like a date
-    }
-    SQLSMALLINT type = SQL_UNKNOWN_TYPE, digits = 0, nullable = 0, length = 0;
-    SQLULEN size = 0;
-    SQLWCHAR name[256];
-    const SQLRETURN result =
-        SQLDescribeColW(statement.handle(), column, name, std::size(name) / 2, &length, &type, &size, &digits, &nullable);
-    return SQL_SUCCEEDED(result) ? std::optional(type) : std::nullopt;
-}
-
 BufferForm form_for(TCOLUMNKIND kind, const DriverFacts& driver, const Statement& statement, SQLUSMALLINT column) {
     const BufferForm own = Buffer_Form(kind, driver);
     if (kind == TCOLUMNKIND::TEXT || kind == TCOLUMNKIND::HOBJ_TYPE) return own;
     if (driver.has_loose_types) return utf8_form;
 
     constexpr SQLSMALLINT last_of_odbc = -99; // lower codes are types of the driver itself, which it converts best
-    const std::optional<SQLSMALLINT> described = type_of(column, statement, driver);
+    const std::optional<SQLSMALLINT> described = Result_Column_Type(column, statement, driver);
     if (!described || *described < last_of_odbc) return own;
     const SQLSMALLINT type = *described;
 
@@ -70,6 +50,24 @@ std::size_t count_of(std::int32_t rows) {
 }
 
 } // namespace
+
+std::optional<SQLSMALLINT> Result_Column_Type(SQLUSMALLINT column, const Statement& statement, const DriverFacts& driver) {
+    if (driver.describes_by_catalogue) { // the driver answers these two questions without asking the server
+        constexpr SQLLEN length_of_date = 10;
+        SQLLEN type = SQL_UNKNOWN_TYPE, length = 0;
+        if (!SQL_SUCCEEDED(SQLColAttributeW(statement.handle(), column, SQL_DESC_TYPE, nullptr, 0, nullptr, &type)))
+            return std::nullopt;
+        if (type != SQL_DATETIME) return static_cast<SQLSMALLINT>(type);
+        SQLColAttributeW(statement.handle(), column, SQL_DESC_LENGTH, nullptr, 0, nullptr, &length);
+        return length > length_of_date ? SQL_TYPE_TIMESTAMP : SQL_TYPE_DATE; // or a time of day: fetched like a date
+    }
+    SQLSMALLINT type = SQL_UNKNOWN_TYPE, digits = 0, nullable = 0, length = 0;
+    SQLULEN size = 0;
+    SQLWCHAR name[256];
+    const SQLRETURN result =
+        SQLDescribeColW(statement.handle(), column, name, std::size(name) / 2, &length, &type, &size, &digits, &nullable);
+    return SQL_SUCCEEDED(result) ? std::optional(type) : std::nullopt;
+}
 
 CFETCHDATA::CFETCHDATA(TCOLUMNKIND kind, std::int32_t rows, std::int32_t text_length, const DriverFacts& driver,
                        bool starts_short)

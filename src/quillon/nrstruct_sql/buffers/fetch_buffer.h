@@ -7,6 +7,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -65,6 +66,9 @@ private:
 // The number of rows that one fetch should read: `most`, or fewer if the buffers would need more than about 8 MB. `texts` is
 // the number of text columns, which need nearly all of the memory.
 std::int32_t Rowset_Size(std::int32_t most, std::size_t texts, const DriverFacts& driver);
+
+// The SQL type of a result column. None after a failure.
+std::optional<SQLSMALLINT> Result_Column_Type(SQLUSMALLINT column, const Statement& statement, const DriverFacts& driver);
 
 struct FetchColumn {
     std::string_view operation_name; // as error texts call it

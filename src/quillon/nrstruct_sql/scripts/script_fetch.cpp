@@ -62,10 +62,7 @@ private:
         script_.next_row = 1;
         return operation_.step(
             {.position = position, .accept = Accept::no_data}, script_.statement,
-            [&] {
-                return Fetch_Next_Rowset(operation_.connection, script_.statement, script_.rows_in_rowset,
-                                         script_.row_statuses);
-            },
+            [&] { return Fetch_Script_Rowset(operation_.connection, script_); },
             [] { return std::string("[FetchSqlStmt] SQLFetch"); });
     }
 

@@ -1,6 +1,7 @@
 #include "quillon/nrstruct_sql/scripts/script_statement.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <string>
 #include <utility>
@@ -8,6 +9,7 @@
 #include "foundation/text/numbers/image.h"
 #include "foundation/text/order_by.h"
 #include "quillon/nrstruct_sql/buffers/parameter_binding.h"
+#include "quillon/nrstruct_sql/buffers/spelled_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
@@ -72,15 +74,37 @@ private:
         for (std::size_t place = 0; place < script_.columns.size(); ++place) {
             if (bind_column(place) != Outcome::done) return false;
         }
-        return true;
+        return !connection_.driver.crashes_on_long_reals || set_rowset_size();
+    }
+
+    // The driver returns single texts only while the rowset has one row.
+    bool set_rowset_size() const {
+        const auto rows = static_cast<SQLULEN>(script_.reals.empty() ? script_.rowset_size : 1);
+        const auto set = [&] {
+            return SQLSetStmtAttr(statement_.handle(), SQL_ATTR_ROW_ARRAY_SIZE, reinterpret_cast<SQLPOINTER>(rows), 0);
+        };
+        return operation_.step({}, statement_, set, [&] { return label() + "SQLSetStmtAttr"; }) == Outcome::done;
     }
 
     Outcome bind_column(std::size_t place) {
         const auto number = static_cast<SQLUSMALLINT>(place + 1);
+        const auto bind = [&](const auto& call) {
+            return operation_.step({}, statement_, call, [&] { return label() + "SqlBindCol #" + number::image(number); });
+        };
+        const bool was_real = script_.reals.erase(place) > 0;
+        if (connection_.driver.crashes_on_long_reals && script_.columns[place] == global::TCOLUMNKIND::TEXT &&
+            Result_Column_Type(number, statement_, connection_.driver) == SQL_DOUBLE) {
+            if (place == script_.buffers.size())
+                script_.buffers.emplace_back(script_.columns[place], script_.rowset_size, 0, connection_.driver);
+            CFETCHDATA& real = script_.reals.emplace(place, CFETCHDATA(global::TCOLUMNKIND::REAL, 1)).first->second;
+            return bind([&] { return real.bind(connection_, statement_, number); });
+        }
         if (place < script_.buffers.size()) { // an earlier execution has made the buffer
-            return operation_.step(
-                {}, statement_, [&] { return script_.buffers[place].bind_again(connection_, statement_, number); },
-                [&] { return label() + "SqlBindCol #" + number::image(number); });
+            CFETCHDATA& buffer = script_.buffers[place];
+            return bind([&] {
+                return was_real ? buffer.bind(connection_, statement_, number)
+                                : buffer.bind_again(connection_, statement_, number);
+            });
         }
         auto [buffer, outcome] = Bind_Fetch_Column(operation_, statement_,
                                                    {.operation_name = operation_name_,
@@ -102,8 +126,7 @@ private:
         const nrcalendar::TTIME time = nrcalendar::Clock();
         const auto fetch = [&] {
             return operation_.step(
-                {.accept = Accept::no_data}, statement_,
-                [&] { return Fetch_Next_Rowset(connection_, statement_, script_.rows_in_rowset, script_.row_statuses); },
+                {.accept = Accept::no_data}, statement_, [&] { return Fetch_Script_Rowset(connection_, script_); },
                 [&] { return label() + "SQLFetch"; });
         };
         Outcome outcome = script_.buffers.empty() ? Outcome::no_data : fetch();
@@ -123,6 +146,22 @@ private:
     const std::string_view operation_name_;
     const std::string shown_text_;
 };
+
+// Reads the text of a real number in the current row.
+SQLRETURN read_text(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column, const BufferElement& real,
+                    const BufferElement& text) {
+    constexpr double too_large = 1e250; // the driver can write 300 characters, of which 30 may be decimals
+    *text.indicator = SQL_NULL_DATA;
+    if (real.is_null()) return SQL_SUCCESS;
+    global::TUNIVALELEM value = value_of(real, 0, connection, NullText::not_valid);
+    const double number = std::get<double>(value.payload());
+    if (std::abs(number) < too_large) {
+        return SQLGetData(statement.handle(), column, text.form.c_type, text.value,
+                          static_cast<SQLLEN>(text.room) * text.form.element_size, text.indicator);
+    }
+    put_value(text, global::TUNIVALELEM(global::TUNIVALKIND::TXT, spelled(number), value), connection);
+    return SQL_SUCCESS;
+}
 
 // Returns `no_data` if the text may only read, but has no result.
 Outcome prepare(const Operation& operation, Statement& statement, std::int32_t rowset_size, const ScriptText& script,
@@ -172,10 +211,21 @@ void drop_buffers(TSCRIPTSTMT& script) {
     }
     script.taken.reset();
     script.buffers.clear();
+    script.reals.clear();
     script.parameters.clear();
 }
 
 } // namespace
+
+SQLRETURN Fetch_Script_Rowset(const TDBCONNECTION& connection, TSCRIPTSTMT& script) {
+    SQLRETURN result = Fetch_Next_Rowset(connection, script.statement, script.rows_in_rowset, script.row_statuses);
+    for (const auto& [place, real] : script.reals) {
+        if (!SQL_SUCCEEDED(result)) break;
+        result = read_text(connection, script.statement, static_cast<SQLUSMALLINT>(place + 1), real.row(1),
+                           script.buffers[place].row(1));
+    }
+    return result;
+}
 
 PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connection, const Caller& caller) {
     const Operation operation{connection, caller};

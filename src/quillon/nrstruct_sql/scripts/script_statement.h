@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <deque>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -28,6 +29,7 @@ struct TSCRIPTSTMT {
     Parameters parameters;                     // of the last binding
     std::vector<CFETCHDATA> buffers;           // one for each column, from the first execution on
     std::array<SQLUSMALLINT, largest_rowset> row_statuses = {};
+    std::map<std::size_t, CFETCHDATA> reals; // numbers whose texts are read one by one, by the places of their columns
     SQLULEN rows_in_rowset = 0;
     SQLULEN next_row = 1;     // of the rowset, for the next fetch; behind the last when all are read
     bool is_executed = false; // there are rows to be fetched, or none of them are left
@@ -59,5 +61,8 @@ PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connectio
 // Executes the statement with the first row of a record as its parameters. The rest of its last result is dropped. After a
 // failure the statement can be bound again. Null is refused, and so is a statement whose connection has been closed.
 bool BindSqlStmt(TSCRIPTSTMT* script, const global::TUNIVAL& parameters, TDBCONNECTION& connection, const Caller& caller);
+
+// Fetches the next rowset into the buffers, with the same result as `Fetch_Next_Rowset`.
+SQLRETURN Fetch_Script_Rowset(const TDBCONNECTION& connection, TSCRIPTSTMT& script);
 
 } // namespace nrstruct_sql
