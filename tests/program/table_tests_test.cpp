@@ -86,6 +86,12 @@ TEST_F(TableTests, SayWhatDoesNotFit) {
     EXPECT_TRUE(std::string(kernel.wait_for<m::log::CSYSTEMERROR>()->alarm_text).starts_with("Independent Test exception: "));
 }
 
+TEST_F(TableTests, AWrongColumnForOldRowsIsAWarning) {
+    run("table AGED PLANT ITEM items 1 2 1 12");
+    EXPECT_EQ(std::string(kernel.wait_for<m::log::CSYSTEMWARNING>()->alarm_text),
+              "Error: table AGED has time-depth column id type INT, expecting Absolute time!");
+}
+
 TEST_F(TableTests, AreAnsweredAtTheirPriorityAndWithoutAnId) {
     m::db::CDB_TESTMSG request;
     request.testObjectId = static_cast<std::uint32_t>(words.number("ITEMS"));

@@ -41,7 +41,7 @@ const sqlrec32::TSTRUCTITEMDATA* time_column(const TTABLEDEFINITION& definition,
     const std::string text = label + " has time-depth column " + std::string(std::string_view(column.column_name)) + " type " +
                              enumeration::image_or_number(column.kind) + ", expecting Absolute time!";
     textlog::Put_Line(textlog::Default_Log(), text, true, false);
-    systemalarms::Send_Alarm(text, true);
+    systemalarms::Send_Alarm(text, false);
     return nullptr;
 }
 
