@@ -577,7 +577,10 @@ TEST_P(OfServers, ATransactionWritesTheRowsThatAreThereNow) {
     database.client("ALTER TABLE t ADD picture " + std::string(is(Engine::mariadb) ? "LONGBLOB" : "BYTEA") +
                     "; INSERT INTO t (name, v) VALUES ('gone', 3);");
     const std::string file = quillon.directory() / "picture";
-    expect({{"make_file " + file + " 40000", ""}, {"begin t PLANT", "OK"}, {"read T@t where v = 3", "OK\ngone|3"}});
+    expect({{"make_file " + file + " 40000", ""}, {"begin t PLANT", "OK"}});
+    if (is(Engine::mariadb)) // By default, MariaDB 11.8 would refuse the second update, and roll back the transaction.
+        expect({{"connect in PLANT@t", "OK"}, {"execute in SET innodb_snapshot_isolation = OFF", "OK, 0 rows"}});
+    expect({{"read T@t where v = 3", "OK\ngone|3"}});
     database.client("DELETE FROM t WHERE name = 'gone'; INSERT INTO t (name, v) VALUES ('new', 4), ('newer', 5);");
 
     expect_failure("update T@t ('gone', 3)");
