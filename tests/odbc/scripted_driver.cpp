@@ -36,6 +36,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <deque>
 #include <fstream>
@@ -239,6 +240,10 @@ SQLRETURN call(SQLHANDLE handle, const std::string& function, const std::string&
 // Like `call`, for functions that begin a new result.
 SQLRETURN execute(SQLHSTMT statement, const std::string& function, const std::string& arguments = {}) {
     Handle& handle = handle_of(statement);
+    if (handle.current.dead && function != "SQLExecute") { // MariaDB's driver would use freed memory here
+        std::fputs("a statement that has lost its session is used again\n", stderr);
+        std::abort();
+    }
     handle.current = answer_to(function, arguments);
     handle.diagnostic = handle.current.diagnostic;
     handle.next_row = 0;

@@ -580,7 +580,8 @@ void leave_autocommit(const TDBCONNECTION& connection) {
 }
 
 // Some databases do not know the test statement. They are asked for their tables, but only then: a server can need long for
-// the list, and wait for other sessions that have locked a table.
+// the list, and wait for other sessions that have locked a table. This needs another statement: if the first one has lost the
+// session while it was executed, MariaDB's driver would use freed memory when the same one is executed again.
 bool IsConnectionBroken(TDBCONNECTION& connection) {
     if (!connection.connected || connection.is_unusable) return true;
     const bool had_work = connection.has_work;
@@ -589,9 +590,12 @@ bool IsConnectionBroken(TDBCONNECTION& connection) {
         connection.last_error = "[IsConnectionBroken] SqlAllocStmt";
         return true;
     }
+    const auto lists_tables = [&] {
+        return MyAllocStmt(connection, statement) == SQL_SUCCESS &&
+               SQL_SUCCEEDED(SQLTablesW(statement.handle(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0));
+    };
     const bool has_answered = SQL_SUCCEEDED(statement.execute(SqlText(probe_statement(connection)))) ||
-                              is_transaction_aborted(statement) ||
-                              SQL_SUCCEEDED(SQLTablesW(statement.handle(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0));
+                              is_transaction_aborted(statement) || lists_tables();
     connection.has_work = had_work;
     if (!has_answered) connection.last_error = "[IsConnectionBroken] SQLTables";
     return !has_answered;
