@@ -7,6 +7,7 @@
 #include <thread>
 #include <utility>
 
+#include "tests/kernel/rows_text.h"
 #include "values/global/record.h"
 
 using namespace m::db;
@@ -58,6 +59,22 @@ global::TUNIVAL record_of(const Ledger::Numbers& numbers) {
         Rec_Set_Element(record, value, ++row, 1);
     }
     return record;
+}
+
+bool is_success(const stand_in::Answer& answer) {
+    const mess32::TTRANSSTATUSDATA& status = answer.message->status;
+    return status.status == mess32::TTRANSSTATUS::TR_SUCCESS && status.result == mess32::TRESULTCODE::OK;
+}
+
+constexpr std::int32_t most_fetched = 100;
+
+void expect_rows(const stand_in::Answer& answer, const Ledger::Numbers& rows, const std::string& statement) {
+    std::string wanted, found;
+    for (const std::int32_t row : rows) wanted += " " + std::to_string(row);
+    for (const global::TUNIVAL& block : answer.blocks) {
+        for (const auto& cells : stand_in::cells_of(block)) found += " " + cells.at(0);
+    }
+    if (found != wanted) throw std::runtime_error(statement + " has returned the rows" + found);
 }
 
 std::string when_it_answers(const TestDatabase& database, std::string_view statements) {
@@ -127,9 +144,7 @@ Ledger::Audit Ledger::audit() const {
 
 template <class Request>
 bool LedgerClient::succeeds(Request& request) {
-    const stand_in::Answer answer = ask(ledger_.kernel, request);
-    const mess32::TTRANSSTATUSDATA& status = answer.message->status;
-    return status.status == mess32::TTRANSSTATUS::TR_SUCCESS && status.result == mess32::TRESULTCODE::OK;
+    return is_success(ask(ledger_.kernel, request));
 }
 
 void LedgerClient::work() {
@@ -180,7 +195,7 @@ void LedgerClient::give_up_opening() {
 }
 
 std::vector<LedgerClient::Write> LedgerClient::write(std::int32_t transaction) {
-    const std::size_t way = one_of(transaction == 0 ? 4 : 5);
+    const std::size_t way = one_of(5);
     if (way == 0) return {insert(transaction)};
     CSQL_CONNECTMSG connect;
     connect.DbTableId = ledger_.database_id;
@@ -189,18 +204,18 @@ std::vector<LedgerClient::Write> LedgerClient::write(std::int32_t transaction) {
     const std::int32_t handle = connect.TransactId;
     const std::vector<Write> writes = way == 1   ? bind(handle)
                                       : way == 4 ? go_back(transaction, handle)
-                                                 : std::vector{way == 2 ? execute(handle) : call(handle)};
+                                                 : std::vector{way == 2 ? execute(transaction, handle) : call(handle)};
     if (transaction == 0 || one_of(2) == 0) stand_in::close(ledger_.kernel, handle);
     return writes;
 }
 
-LedgerClient::Write LedgerClient::execute(std::int32_t handle) {
+LedgerClient::Write LedgerClient::execute(std::int32_t transaction, std::int32_t handle) {
     const Ledger::Numbers rows = some_rows();
-    CSQL_EXECDIRECT request;
-    request.Handle = handle;
-    request.Statement = "INSERT INTO ledger VALUES ";
-    for (const std::int32_t row : rows) request.Statement += (row == rows[0] ? "(" : ", (") + std::to_string(row) + ")";
-    return {rows, succeeds(request), "executed"};
+    std::string statement = "INSERT INTO ledger VALUES ";
+    for (const std::int32_t row : rows) statement += (row == rows[0] ? "(" : ", (") + std::to_string(row) + ")";
+    const bool returns = one_of(2) == 0;
+    if (returns) statement += " RETURNING n";
+    return {rows, runs(transaction, handle, statement, returns ? rows : Ledger::Numbers()), "executed"};
 }
 
 std::vector<LedgerClient::Write> LedgerClient::bind(std::int32_t handle) {
@@ -243,8 +258,10 @@ LedgerClient::Write LedgerClient::insert(std::int32_t transaction) {
     return {rows, succeeds(request), "inserted"};
 }
 
-// Sends the statement in one of the three ways in which a script can do this.
-bool LedgerClient::runs(std::int32_t transaction, std::int32_t handle, const std::string& statement) {
+// Sends the statement by one of the three kinds of requests that scripts have for this. Its rows must be the `result`, if the
+// request returns rows.
+bool LedgerClient::runs(std::int32_t transaction, std::int32_t handle, const std::string& statement,
+                        const Ledger::Numbers& result) {
     const std::size_t way = one_of(3);
     if (way == 0) {
         CSQL_EXECDIRECT request;
@@ -256,26 +273,50 @@ bool LedgerClient::runs(std::int32_t transaction, std::int32_t handle, const std
         CSQL_PREPARE request;
         request.Handle = handle;
         request.Statement = statement;
-        return succeeds(request);
+        request.colKinds.push_back(global::TUNIVALKIND::INT);
+        const bool is_done = succeeds(request);
+        if (is_done) fetch(handle, statement, result);
+        return is_done;
     }
     CSQL_SELECTMSG request;
     request.DbTableId = ledger_.database_id;
     request.dbTransId = transaction;
-    request.MaxRows = 1;
+    request.MaxRows = most_fetched;
+    request.colKinds.push_back(global::TUNIVALKIND::INT);
     request.Statement = statement;
-    return succeeds(request);
+    const stand_in::Answer answer = ask(ledger_.kernel, request);
+    if (is_success(answer)) expect_rows(answer, result, statement);
+    return is_success(answer);
 }
 
-// Writes a row, goes back to a savepoint before it, and writes another row. The database refuses a row before that.
+// The session can end before the fetch, but nothing else may make it fail.
+void LedgerClient::fetch(std::int32_t handle, const std::string& statement, const Ledger::Numbers& result) {
+    CSQL_FETCH request;
+    request.Handle = handle;
+    request.MaxRows = most_fetched;
+    const stand_in::Answer answer = ask(ledger_.kernel, request);
+    using enum mess32::TRESULTCODE;
+    const mess32::TRESULTCODE code = answer.message->status.result;
+    if (is_success(answer)) {
+        expect_rows(answer, result, statement);
+    } else if (code != QLN_CONNECTION_BROKEN_ERROR && code != OBJECT_NOT_FOUND) {
+        throw std::runtime_error("the fetch after " + statement + " has failed: " + std::string(enumeration::image(code)) +
+                                 " " + std::string(answer.message->status.text));
+    }
+}
+
+// Writes a row behind a savepoint, goes back, and writes another row. The database refuses a row before that. Outside a
+// transaction, each request is committed by itself, so there is no way back.
 std::vector<LedgerClient::Write> LedgerClient::go_back(std::int32_t transaction, std::int32_t handle) {
     const Ledger::Numbers numbers = ledger_.new_numbers(2);
     const auto insert = [&](std::int64_t row) {
         return runs(transaction, handle, "INSERT INTO ledger VALUES (" + std::to_string(row) + ")");
     };
-    constexpr std::int64_t too_large = 9'999'999'999;
-    const bool is_refused = runs(transaction, handle, "SAVEPOINT s") && !insert(too_large);
-    const bool is_written = is_refused && insert(numbers[0]);
-    const bool is_back = is_written && runs(transaction, handle, "ROLLBACK TO SAVEPOINT s");
-    return {{{numbers[0]}, false, "written before going back"},
-            {{numbers[1]}, is_back && insert(numbers[1]), "written after it"}};
+    runs(transaction, handle, "SAVEPOINT s");
+    if (insert(9'999'999'999)) throw std::runtime_error("a number that is too large was accepted");
+    const bool is_written = insert(numbers[0]);
+    if (one_of(5) == 0) runs(transaction, handle, "RELEASE SAVEPOINT wrong"); // PostgreSQL then rolls the transaction back
+    runs(transaction, handle, "ROLLBACK TO SAVEPOINT s");
+    return {{{numbers[0]}, transaction == 0 && is_written, "written before going back", transaction == 0},
+            {{numbers[1]}, insert(numbers[1]), "written after it"}};
 }

@@ -71,7 +71,7 @@ public:
 
     // Does one of these at random: a few writes outside a database transaction; writes in a transaction, which is then
     // committed, rolled back or just closed; a request to open something, which is closed before its answer has come. Closes
-    // everything that it has opened.
+    // everything that it has opened. Throws std::runtime_error also when an answer contains rows of another statement.
     void work();
 
     std::size_t most_rows = 3; // in one request
@@ -87,12 +87,13 @@ private:
     void work_in_transaction();
     void give_up_opening();
     std::vector<Write> write(std::int32_t transaction);
-    Write execute(std::int32_t handle);
+    Write execute(std::int32_t transaction, std::int32_t handle);
     std::vector<Write> bind(std::int32_t handle);
     Write call(std::int32_t handle);
     Write insert(std::int32_t transaction);
     std::vector<Write> go_back(std::int32_t transaction, std::int32_t handle);
-    bool runs(std::int32_t transaction, std::int32_t handle, const std::string& statement);
+    bool runs(std::int32_t transaction, std::int32_t handle, const std::string& statement, const Ledger::Numbers& result = {});
+    void fetch(std::int32_t handle, const std::string& statement, const Ledger::Numbers& result);
 
     std::size_t one_of(std::size_t count) { return random_() % count; }
     Ledger::Numbers some_rows() { return ledger_.new_numbers(1 + one_of(most_rows)); }
