@@ -152,9 +152,10 @@ bool may_set_character_set(std::string_view sql, Dialect dialect) {
     const bool sets = has_statement(sql, dialect, {"SET"});
     switch (dialect) {
     case Dialect::mariadb:
-        return (sets || runs_procedure(sql)) && has_word(sql, dialect,
-                                                         {"NAMES", "CHARSET", "CHARACTER", "CHARACTER_SET_CLIENT",
-                                                          "CHARACTER_SET_CONNECTION", "CHARACTER_SET_RESULTS"});
+        return (sets || runs_procedure(sql)) &&
+               has_word(sql, dialect,
+                        {"NAMES", "CHARSET", "CHARACTER", "CHARACTER_SET_CLIENT", "CHARACTER_SET_CONNECTION",
+                         "CHARACTER_SET_RESULTS", "COLLATION_CONNECTION"});
     case Dialect::postgresql:
         return (sets && has_word(sql, dialect, {"NAMES"})) ||
                (has_statement(sql, dialect, {"SET", "SELECT", "DO"}) && contains(sql, "CLIENT_ENCODING"));
