@@ -92,9 +92,10 @@ bool is_misread(std::string_view sql) {
         const bool may_have_outputs = sql.find('?') != none && has_word(sql, Dialect::mariadb, {"CALL"});
         return is(second, "STATEMENT") ? !may_have_outputs : is(second, "NAMES"); // the driver refuses SET NAMES
     }
+    if (is(first, "LOAD")) return is(tokens.next(), "INDEX");    // only the driver can send the file of a LOAD DATA
     if (is(first, "DROP")) return !is(tokens.next(), "PREPARE"); // as DEALLOCATE PREPARE, not possible in the other form
     if (is_one_of(first, {"INSERT", "REPLACE", "UPDATE", "DELETE"})) return returns_rows(sql);
-    return !is_one_of(first, {"SELECT", "WITH", "CALL", "SHOW", "LOAD", "SAVEPOINT", "RELEASE", "COMMIT", "ROLLBACK", "PREPARE",
+    return !is_one_of(first, {"SELECT", "WITH", "CALL", "SHOW", "SAVEPOINT", "RELEASE", "COMMIT", "ROLLBACK", "PREPARE",
                               "EXECUTE", "DEALLOCATE"});
 }
 

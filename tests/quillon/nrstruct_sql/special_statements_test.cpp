@@ -66,8 +66,8 @@ TEST(HiddenText, IsOneThatMariadbsDriverWouldMisread) {
                                    "DROP TABLE a; OPTIMIZE TABLE b;", "SELECT 1; /*! SELECT 2 */"})
         EXPECT_EQ(hidden_from_driver(text), std::nullopt) << text;
     for (const char* const text :
-         {"OPTIMIZE TABLE t;", "/*!50000 SELECT 1 */", "/*M! SHOW */ TABLES", "DELETE FROM t WHERE (v = 1)RETURNING v",
-          "set statement max_statement_time = 1 FOR SELECT 1",
+         {"OPTIMIZE TABLE t;", "LOAD INDEX INTO CACHE t", "/*!50000 SELECT 1 */", "/*M! SHOW */ TABLES",
+          "DELETE FROM t WHERE (v = 1)RETURNING v", "set statement max_statement_time = 1 FOR SELECT 1",
           "CREATE TRIGGER g AFTER INSERT ON t FOR EACH ROW BEGIN DO 1; DO 2; END", "a: REPEAT DO 1; UNTIL 1 END REPEAT",
           "VALUES ('\\'), ('; DO 1; ')"})
         EXPECT_NE(hidden_from_driver(text), std::nullopt) << text;
