@@ -229,6 +229,16 @@ TEST_P(OfAll, ACommentHidesNothingElse) {
     EXPECT_EQ(rows(), "a|1\nz|7\n");
 }
 
+// The error message of the server quotes the text.
+TEST_P(OfAll, ARefusedTextMayHaveAPercentSign) {
+    for (const std::string road : {"execute c ", "select PLANT TXT ", "prepare c TXT "}) {
+        for (const std::string text : {"SELECT name FROM t WHERE name LIK '%n%n%s%s%s'", "SHOW t WHERE name LIK '%n%n%s%s%s'",
+                                       "WITH a AS (SELECT 1) SELECT * FROM a WHERE LIK '%n%n%s%s%s'"})
+            expect_failure(road + text, is(Engine::mariadb) ? "%n%n%s%s%s" : "");
+    }
+    expect({{"select PLANT TXT SELECT name FROM t WHERE name LIKE '%z'", "OK\nz"}});
+}
+
 TEST_P(OfAll, NoScriptChangesTheCharacterSetOfOthers) {
     if (is(Engine::sqlite)) return; // has no such setting
     run("database PLANT " + database.data_source() + " NTC=1");

@@ -52,6 +52,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .sends_arrays_at_once = postgresql,
         .joins_lines = sqlite,
         .judges_by_text = mariadb && driver.kind != MYSQL,
+        .crashes_in_direct_execution = mariadb,
         .expects_too_many_results = mariadb && driver.kind == MYSQL,
         .hangs_in_client_copy = postgresql,
         .cuts_pieces_of_texts = postgresql,

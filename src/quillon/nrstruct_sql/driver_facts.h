@@ -170,6 +170,11 @@ struct DriverFacts {
     // (special_statements.h).
     bool judges_by_text = false;
 
+    // The same driver prepares and executes a text in one round trip when it is executed directly. The process crashes if the
+    // server refuses to prepare the text with an error message that contains a "%", or if the session is lost in the middle of
+    // the list of columns. Quillon first prepares a text in which this can happen (statement.cpp).
+    bool crashes_in_direct_execution = false;
+
     // The same driver with a MySQL server, which does not know that form. Quillon looks for no further result after a result
     // without columns.
     bool expects_too_many_results = false;

@@ -33,6 +33,12 @@ bool syntax_error_loses_work(const TDBCONNECTION& connection) {
     return connection.driver.syntax_error_rolls_back && !connection.auto_commit;
 }
 
+// Whether the server's answer to the preparation may contain a "%", or a list of columns that is too long to arrive in one
+// piece. Only then, another round trip is worth its time.
+bool may_crash_driver(std::string_view text) {
+    return text.find('%') != std::string_view::npos || has_statement(text, Dialect::mariadb, {"SELECT", "WITH"});
+}
+
 constexpr const char* iso_times = "SET datestyle = ISO";
 
 std::string state_of(const Statement& failed) {
@@ -160,7 +166,14 @@ void Statement::prepare_savepoint(const SqlText& sql) const {
 SQLRETURN Statement::execute(const SqlText& sql) const {
     if (handle_) leave_autocommit(*connection_);
     if (handle_) prepare_savepoint(sql);
+    if (handle_ && connection_->driver.crashes_in_direct_execution && may_crash_driver(sql.text_))
+        return prepare_and_execute(sql);
     return note_work(send(sql, SQLExecDirect, SQLExecDirectW));
+}
+
+SQLRETURN Statement::prepare_and_execute(const SqlText& sql) const {
+    const SQLRETURN prepared = prepare(sql);
+    return SQL_SUCCEEDED(prepared) ? note_work(SQLExecute(handle_)) : prepared;
 }
 
 SQLRETURN Statement::execute() const {
@@ -172,8 +185,7 @@ SQLRETURN Statement::execute() const {
     // Nothing has been executed. Prepare the text now, because the driver reports an invalid text with another error message
     // when it was prepared, and scripts know that message.
     SQLFreeStmt(handle_, SQL_CLOSE);
-    const SQLRETURN prepared = prepare(*kept_);
-    return SQL_SUCCEEDED(prepared) ? note_work(SQLExecute(handle_)) : prepared;
+    return prepare_and_execute(*kept_);
 }
 
 // Whether the execution has failed because the text itself is invalid. In that case, the server cannot describe the text

@@ -101,6 +101,7 @@ private:
     SQLRETURN send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
     std::optional<std::string> other_form(const std::string& text) const;
     SQLRETURN pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
+    SQLRETURN prepare_and_execute(const SqlText& sql) const;
     SQLRETURN note_work(SQLRETURN executed) const;
     bool has_failed_unprepared() const;
     void prepare_savepoint(const SqlText& sql) const;

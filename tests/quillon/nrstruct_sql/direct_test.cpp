@@ -83,6 +83,20 @@ TEST(ExecDirect, AllocatesAgainAfterARepair) {
     EXPECT_EQ(driver.calls({"SQLExecDirectW"}), Lines{"SQLExecDirectW UPDATE t"});
 }
 
+// For such a driver, a preparation costs another round trip.
+TEST(ExecDirect, PreparesOnlyWhatCanCrashTheDriver) {
+    const ScriptedDriver driver;
+    WorkerAtWork worker;
+    worker.connection.driver.crashes_in_direct_execution = true;
+    for (const std::string text : {"SELECT f()", "(WITH a AS (SELECT f()) SELECT 1 FROM a)", "CALL p('%')"}) {
+        driver.calls();
+        EXPECT_TRUE(ExecDirect(text, worker.connection, worker.caller).success);
+        EXPECT_EQ(driver.calls({"SQLPrepareW", "SQLExec"}), (Lines{"SQLPrepareW " + text, "SQLExecute"}));
+    }
+    ExecDirect("CALL p()", worker.connection, worker.caller);
+    EXPECT_EQ(driver.calls({"SQLPrepareW", "SQLExec"}), Lines{"SQLExecDirectW CALL p()"});
+}
+
 TEST(ExecDirect, CommitsAndRollsBackItsOwnWorkOnly) {
     const ScriptedDriver driver;
     WorkerAtWork worker;
