@@ -28,6 +28,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .lacks_wide_integers = driver.kind == ORACLE,
         .wraps_unsigned = like_mysql,
         .has_loose_types = sqlite,
+        .takes_texts_for_digits = postgresql,
         .sends_numbers_as_such = like_mysql,
         .loses_infinity = like_mysql,
         .spells_reals_long = postgresql,

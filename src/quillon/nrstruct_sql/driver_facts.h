@@ -65,6 +65,11 @@ struct DriverFacts {
     // into a column that is declared as a BLOB.
     bool has_loose_types = false;
 
+    // PostgreSQL's driver reads a `bytea` column as a text of hexadecimal digits, and takes any text for it as such digits:
+    // "hello" becomes two wrong bytes. It reads a large object as its number, but would store a text as a new object. So
+    // Quillon writes nothing but pairs of digits into a `bytea` column, and no text at all into a column of large objects.
+    bool takes_texts_for_digits = false;
+
     // MariaDB and MySQL send a number as a number, even when the parameter is declared as a text. For a text column the server
     // then understands something else: it takes 2 for the second value of an `ENUM`, and finds '007' equal to 7. Quillon sends
     // a number for a text column as a text (`Column_Spelling` in tables/rows/column_parameter.h).

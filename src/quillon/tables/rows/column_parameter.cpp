@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
+#include <variant>
 
 #include "console/monitors/database_trace.h"
 #include "foundation/text/numbers/image.h"
@@ -10,6 +12,18 @@
 namespace nrstruct_sql {
 
 using global::TCOLUMNKIND;
+
+namespace {
+
+// See `DriverFacts::has_loose_types` and `DriverFacts::takes_texts_for_digits`.
+bool is_misread(std::string_view text, const TCOLUMNDESCRIPT& blob_column, const DriverFacts& driver) {
+    const auto consists_of = [&](const char* characters) { return text.find_first_not_of(characters) == text.npos; };
+    if (driver.has_loose_types) return text.starts_with("X'") && consists_of("X0123456789ABCDEF'");
+    const bool is_large_object = blob_column.has_odd_type;
+    return driver.takes_texts_for_digits && (is_large_object || text.size() % 2 != 0 || !consists_of("0123456789ABCDEFabcdef"));
+}
+
+} // namespace
 
 bool Has_Column(const utility::TTABLECOLUMNS& table, std::int32_t column) {
     const auto place = static_cast<std::size_t>(column - 1);
@@ -79,6 +93,16 @@ std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t c
     // with or without a fraction of 0, and at midnight with or without the time of day. The condition contains all of them.
     return name + " IN (SELECT replace(substr(t, 1, iif(t LIKE '% 00:00:00', 10, 23)) || column1, ' ', gap) FROM (SELECT " +
            marker + " AS t), (VALUES (''), ('.000'), (' 00:00:00'), (' 00:00:00.000')), (SELECT ' ' AS gap UNION SELECT 'T'))";
+}
+
+void Check_Written_Value(const utility::TTABLECOLUMNS& table, std::int32_t column, const global::TUNIVALELEM& value,
+                         const DriverFacts& driver) {
+    const auto place = static_cast<std::size_t>(column - 1);
+    const auto* const text = std::get_if<std::string>(&value.payload());
+    if (!text || !is_binary_type(table.descriptions[place].sql_type)) return;
+    if (is_misread(*text, table.descriptions[place], driver))
+        throw errors::RANGE_ERROR("this text cannot be written into the BLOB column \"" +
+                                  std::string(std::string_view(table.structure->columns[place].column_name)) + "\"");
 }
 
 bool Needs_Preparation(const utility::TTABLECOLUMNS& table) {

@@ -25,6 +25,10 @@ Spelling Column_Spelling(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& descri
 std::string Column_Marker(const utility::TTABLECOLUMNS& table, std::int32_t column);
 std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection);
 
+// Throws an exception for a text that would replace a BLOB by something else. Call this for each value that is written.
+void Check_Written_Value(const utility::TTABLECOLUMNS& table, std::int32_t column, const global::TUNIVALELEM& value,
+                         const DriverFacts& driver);
+
 // Whether the table's values need a prepared statement, in which the server determines their types. Otherwise the driver does,
 // and is wrong for a column of an unusual type, and for an absolute time in a column of another type, such as a text.
 bool Needs_Preparation(const utility::TTABLECOLUMNS& table);

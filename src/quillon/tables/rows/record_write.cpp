@@ -114,17 +114,6 @@ public:
     }
 
 private:
-    // Refuses the text of a BLOB, which would replace the BLOB itself (`DriverFacts::has_loose_types`).
-    void check_text(std::int32_t column, const global::TUNIVALELEM& value) const {
-        const auto place = static_cast<std::size_t>(column - 1);
-        const auto* const text = std::get_if<std::string>(&value.payload());
-        if (!text || !connection_.driver.has_loose_types || !is_binary_type(written_.table.descriptions[place].sql_type))
-            return;
-        if (!text->starts_with("X'") || text->find_first_not_of("0123456789ABCDEF'", 2) != std::string::npos) return;
-        throw errors::RANGE_ERROR("the text of a BLOB cannot be written into the column \"" +
-                                  std::string(std::string_view(written_.table.structure->columns[place].column_name)) + "\"");
-    }
-
     template <class ErrorText>
     bool put_value(ColumnParameter parameter, std::int32_t row, const global::TUNIVALELEM& value, const Statement& statement,
                    DINFO& buffer, const ErrorText& error_text) try {
@@ -136,7 +125,7 @@ private:
             return "[" + std::string(operation_name_) + "] SQLBindParameter row #" + number::image(row) + ",col.#" +
                    number::image(parameter.column) + ": " + error_text();
         };
-        check_text(parameter.column, value);
+        Check_Written_Value(written_.table, parameter.column, value, connection_.driver);
         if (Put_Column_Value(operation_, statement, parameter, value, buffer, text) == Outcome::done) return true;
         operation_.report(statement);
         return false;

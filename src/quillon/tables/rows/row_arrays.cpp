@@ -131,7 +131,9 @@ bool RowArrays::bind(Array& array, SQLUSMALLINT number) {
     for (std::size_t place = 0; place < statuses_.size(); ++place) {
         element.value = &array.values[place * size];
         element.indicator = &array.indicators[place];
-        put_value(element, value(first_ + static_cast<std::int32_t>(place), array.column), connection_);
+        const global::TUNIVALELEM& written = value(first_ + static_cast<std::int32_t>(place), array.column);
+        Check_Written_Value(table_, array.column, written, connection_.driver);
+        put_value(element, written, connection_);
     }
     return SQLBindParameter(statement_.handle(), number, SQL_PARAM_INPUT, element.form.c_type, type.sql_type, type.column_size,
                             type.decimal_digits, array.values.data(), static_cast<SQLLEN>(size),

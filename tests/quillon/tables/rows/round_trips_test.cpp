@@ -45,6 +45,7 @@ protected:
         threadvalue::SQLERROR_ATTRIBUTE = 0;
         threadvalue_errormsg::SQLERROR_ATTRIBUTE.clear();
         connection_.broken = false;
+        connection_.last_error.clear();
         lines_.take();
         reports_.take();
         Transcript all{work()};
