@@ -496,6 +496,20 @@ TEST_F(TrueAnswersOfPostgresql, ACopyThroughTheClientIsRefusedAndHarmsNothing) {
     EXPECT_EQ(rows(), at_first + "m|3\nCOPY t TO STDOUT|4\n"s);
 }
 
+TEST_F(TrueAnswersOfPostgresql, OnlyAScriptsOwnPreparedStatementsCanBeRemoved) {
+    run("database PLANT " + database.data_source() + " NTC=1");
+    for (const std::string text : {"DEALLOCATE ALL", "SELECT 1; /* all */ deallocate prepare all; SELECT 2"}) {
+        expect({{"connect c PLANT", "OK"},
+                {"connect other PLANT", "OK"},
+                {"prepare other INT SELECT v FROM t WHERE name = #PAR#", "OK"},
+                {"bind other ('a')", "OK"},
+                {"execute c PREPARE \"'p\" AS SELECT 1", "OK"}});
+        EXPECT_TRUE(run("execute c " + text).outcome.starts_with("OK")) << text;
+        expect({{"bind other ('z')", "OK"}, {"fetch other 2", "OK\n2"}});
+        expect_failure("execute c EXECUTE \"'p\"", "does not exist");
+    }
+}
+
 TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
     database.client("CREATE TRIGGER never BEFORE INSERT ON t WHEN NEW.v < 0 BEGIN SELECT RAISE(ROLLBACK, 'negative'); END;");
     run("database PLANT " + database.data_source() + " NTC=1");

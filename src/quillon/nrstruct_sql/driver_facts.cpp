@@ -73,6 +73,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .rolls_back_unasked = postgresql,
         .syntax_error_rolls_back = postgresql,
         .overlooks_prepared_ends = postgresql,
+        .overlooks_deallocation = postgresql,
         .forgets_first_savepoint = postgresql,
         .counts_deleted_rows = like_mysql,
     };

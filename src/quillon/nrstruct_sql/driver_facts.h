@@ -268,6 +268,10 @@ struct DriverFacts {
     // never prepares a text that contains one of them (`Statement::prepare`).
     bool overlooks_prepared_ends = false;
 
+    // PostgreSQL's DEALLOCATE ALL also removes the statements that the driver has prepared for other clients, and the driver
+    // does not notice. Quillon removes only those that scripts have prepared with SQL (special_statements.h).
+    bool overlooks_deallocation = false;
+
     // If a transaction begins with a SAVEPOINT, PostgreSQL's driver rolls it back as a whole when the next statement fails.
     // Inside a client's transaction, Quillon executes `SELECT 1` before such a SAVEPOINT.
     bool forgets_first_savepoint = false;

@@ -175,6 +175,27 @@ std::string without_comments(std::string_view sql, Dialect dialect) {
     }
 }
 
+std::optional<std::string> keeping_prepared(std::string_view sql) {
+    if (!has_statement(sql, Dialect::postgresql, {"DEALLOCATE"})) return std::nullopt;
+    std::string result;
+    std::size_t copied = 0;
+    Tokens tokens(sql, Dialect::postgresql);
+    do {
+        const std::size_t begin = sql.size() - tokens.rest().size();
+        Tokens statement = tokens;
+        if (!is(statement.next(), "DEALLOCATE")) continue;
+        std::string_view name = statement.next();
+        if (is(name, "PREPARE")) name = statement.next();
+        if (!is(name, "ALL")) continue;
+        result.append(sql, copied, begin - copied);
+        result += "DO 'DECLARE n text; BEGIN FOR n IN SELECT name FROM pg_catalog.pg_prepared_statements WHERE from_sql LOOP "
+                  "EXECUTE pg_catalog.format(''DEALLOCATE %I'', n); END LOOP; END'";
+        copied = sql.size() - statement.rest().size();
+    } while (skip_statement(tokens));
+    if (copied == 0) return std::nullopt;
+    return result.append(sql, copied);
+}
+
 // The server executes the text in the hexadecimal number. Inside the compound statement, the driver expects any number of
 // results.
 std::optional<std::string> hidden_from_driver(std::string_view sql) {

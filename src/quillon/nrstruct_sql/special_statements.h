@@ -39,6 +39,10 @@ bool may_set_character_set(std::string_view sql, Dialect dialect);
 // Returns the text with a blank in place of each comment and line end outside of quotes, and with a line end after it.
 std::string without_comments(std::string_view sql, Dialect dialect);
 
+// For PostgreSQL: if the text contains a DEALLOCATE ALL, returns another text that keeps the statements that the driver has
+// prepared.
+std::optional<std::string> keeping_prepared(std::string_view sql);
+
 // For a driver that `judges_by_text`: returns another text that does the same, if the driver would misread this one.
 std::optional<std::string> hidden_from_driver(std::string_view sql);
 

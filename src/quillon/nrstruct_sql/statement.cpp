@@ -120,6 +120,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
 std::optional<std::string> Statement::other_form(const std::string& text) const {
     const DriverFacts& driver = connection_->driver;
     if (driver.joins_lines && text.find("--") != text.npos) return without_comments(text, driver.dialect);
+    if (driver.overlooks_deallocation) return keeping_prepared(text);
     // A text that may only read must stay as it is: the driver has to tell its columns before it is executed. If there are any,
     // it reads them correctly.
     return driver.judges_by_text && !connection_->only_reads ? hidden_from_driver(text) : std::nullopt;
