@@ -146,13 +146,14 @@ TEST_F(Requests, OnAHandleGoToItsConnection) {
 TEST_F(Requests, ThatCloseABrowserAreServedOnAStandbyProcess) {
     EXPECT_EQ(answer_to(request<m::o::CGETDBP>([](auto& open) { open.TableId = table; })), "con 1: BROWSER_OPEN table 600");
     Redundancy_State = mess32::TRDSTATE::RS_SBS;
-    Trans_Find2(7)->table->browser = 7;
+    const auto browser = Trans_Find2(7);
+    browser->table->browser = 7;
     auto close = request<m::o::CDBPCTRL>([](auto& last) { last.ConnectId = 7; });
     close.Control = mess32::TLISTCOMMAND::CLOSELST;
     kernel.send(close);
     EXPECT_EQ(kernel.wait_for<m::CTRANSSTATUS>()->status.text, "con 1: BROWSER_CONTROL handle 7 table 600");
-    EXPECT_TRUE(Trans_Find2(7)->Doomed);
-    EXPECT_EQ(Trans_Find2(7)->table->browser, 0) << "another one may edit, although the worker has not closed this one";
+    EXPECT_TRUE(browser->Doomed);
+    EXPECT_EQ(browser->table->browser, 0) << "another one may edit, although the worker has not closed this one";
 }
 
 TEST_F(Requests, ThatCannotBeReadCostOnlyThemselves) {
