@@ -64,8 +64,11 @@ void expect_default_forms(const std::string& prefix, Totals totals, std::source_
         if (!entry->create || name.substr(0, name.rfind('.')) != prefix) continue;
         ByteStream stream;
         entry->write(stream, *entry->create());
-        EXPECT_EQ(difference(expected[name], stream.bytes), "") << name;
-        expected.erase(name);
+        if (const auto line = expected.extract(name))
+            EXPECT_EQ(difference(line.mapped(), stream.bytes), "") << name;
+        else
+            ADD_FAILURE() << name << " has no line in default_forms.txt";
+        EXPECT_TRUE(travelling_classes().contains(*entry->type)) << name << " is not passed to expect_travels";
         ++found.classes;
         found.bytes += stream.bytes.size();
         found.sum = std::accumulate(stream.bytes.begin(), stream.bytes.end(), found.sum);

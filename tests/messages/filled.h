@@ -16,9 +16,11 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <set>
 #include <source_location>
 #include <string>
 #include <type_traits>
+#include <typeindex>
 
 #include "foundation/containers/blob.h"
 #include "messages/core/class_registry.h"
@@ -93,10 +95,19 @@ requires(root_stream::HasFields<T> && !root_stream::HasOwnForm<T>) void fill(Fil
     record.fields(filler);
 }
 
+// The classes that the test program passes to `expect_travels`, whichever of its tests run.
+inline std::set<std::type_index>& travelling_classes() {
+    static std::set<std::type_index> classes;
+    return classes;
+}
+template <class T>
+inline const bool travels = travelling_classes().insert(typeid(T)).second;
+
 // Fills the message, writes it with its class name and reads it back. Then compares the two messages, a copy, and the bytes of
 // a second write. The class must be registered.
 template <class T>
 void expect_travels(T message = {}) {
+    EXPECT_TRUE(travels<T>);
     int next = 0;
     Filler filler{next};
     message.fields(filler);
@@ -123,7 +134,8 @@ void expect_travels() {
 //
 //     M.D.CDB_TABLEMSG 3275 22=0a 419*64=30      name, size, and the bytes that are not zero: offset, count, value
 //
-// Blank lines and lines that begin with "#" are ignored. Also compares the totals: the number of classes, their size in bytes,
+// Blank lines and lines that begin with "#" are ignored. Each class must also be passed to `expect_travels`, in any test of the
+// same program. Also compares the totals: the number of classes, their size in bytes,
 // and the sum of the values of all bytes.
 struct Totals {
     std::size_t classes, bytes, sum;

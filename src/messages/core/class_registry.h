@@ -73,6 +73,7 @@ concept HasOwnEquality = std::convertible_to<decltype(&T::operator==), bool (T::
 // Returns the entry of a class. `name` must be a literal.
 template <std::derived_from<m::CMESSAGE> T>
 ClassEntry entry(std::string_view name) {
+    static_assert(HasOwnEquality<T>, "a message class needs an operator== of its own");
     return {
         name,
         &typeid(T),

@@ -20,6 +20,7 @@
 
 #include "foundation/containers/data_store.h"
 #include "foundation/containers/queue_item.h"
+#include "foundation/text/unbounded_text.h" // for fields of the type std::string
 
 namespace mess32 {
 

@@ -10,7 +10,6 @@
 #include "base/enumeration.h"
 #include "foundation/containers/blob.h"
 #include "foundation/text/bounded_text.h"
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 

@@ -9,7 +9,6 @@
 #include <string>
 
 #include "foundation/text/bounded_text.h"
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 #include "messages/records/shared_records.h"

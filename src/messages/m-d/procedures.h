@@ -1,7 +1,6 @@
 // The procedures that scripts call in other processes: the sets of procedures that a process has, and the requests for them.
 #pragma once
 
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 #include "messages/records/script_procedures.h"

@@ -20,7 +20,6 @@
 
 #include "base/enumeration.h"
 #include "foundation/text/bounded_text.h"
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 #include "values/global/value.h"

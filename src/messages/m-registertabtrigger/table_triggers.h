@@ -5,7 +5,6 @@
 #include <string>
 
 #include "base/enumeration.h"
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/message.h"
 
 namespace m::registertabtrigger {

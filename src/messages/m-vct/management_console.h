@@ -7,7 +7,6 @@
 #include <string>
 
 #include "foundation/text/bounded_text.h"
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 #include "process/diagnostics/debug_categories.h"

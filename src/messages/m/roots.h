@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/message.h"
 #include "messages/records/shared_records.h"
 

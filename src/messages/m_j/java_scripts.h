@@ -4,7 +4,6 @@
 #pragma once
 
 #include "base/enumeration.h"
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/list.h"
 #include "messages/core/message.h"
 

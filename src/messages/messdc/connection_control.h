@@ -10,7 +10,6 @@
 
 #include "base/checked.h"
 #include "base/enumeration.h"
-#include "foundation/text/unbounded_text.h"
 #include "messages/core/message.h"
 #include "streams/sockets/transport_choice.h"
 
