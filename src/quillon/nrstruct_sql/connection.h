@@ -42,7 +42,7 @@ struct TDBCONNECTION {
 
     // What the driver has reported about itself. This is kept after the connection is closed.
     TDATABASEKIND kind = TDATABASEKIND::UNKNOWN;
-    DriverFacts driver;
+    DriverFacts driver{};
     SQLUINTEGER dynamic_cursor_attributes_1 = 0;
     SQLUINTEGER dynamic_cursor_attributes_2 = 0;
     SQLUINTEGER fetch_directions = 0;

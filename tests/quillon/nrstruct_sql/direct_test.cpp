@@ -30,6 +30,15 @@ TEST(ExecDirect, TellsHowManyRowsHaveChanged) {
     }
 }
 
+// The facts of a driver that is not available for tests: MariaDB's, with a MySQL server.
+TEST(ExecDirect, LooksForNoFurtherResultWhereTheDriverExpectsTooMany) {
+    const ScriptedDriver driver("name MySQL\ndriver libmaodbc.so\n");
+    WorkerAtWork worker;
+    driver.calls();
+    EXPECT_TRUE(ExecDirect("UPDATE t", worker.connection, worker.caller).success);
+    EXPECT_EQ(driver.calls({"SQLExecDirectW", "SQLMoreResults"}), Lines{"SQLExecDirectW UPDATE t"});
+}
+
 // Each step fails in two ways: with an error on a working connection, and because the connection breaks.
 TEST(ExecDirect, LeavesNothingBehindWhenAStepFails) {
     struct Case {

@@ -57,7 +57,7 @@ private:
     alignas(SQLBIGINT) std::byte value_[2 * spelled_size] = {};
     std::vector<SQLWCHAR> text_; // also the bytes of UTF-8
     std::size_t longest_text_ = 0;
-    DriverFacts driver_;           // of the connection, from the first value on
+    DriverFacts driver_{};         // of the connection, from the first value on
     bool narrow_integers_ = false; // the driver has refused the wide ones
     Spelling spelling_ = Spelling::none;
     const void* bound_value_ = nullptr;
