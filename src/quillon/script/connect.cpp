@@ -9,9 +9,8 @@
 namespace utility {
 
 void Exec_Sql_Connect(Worker& worker, const m::db::CSQL_CONNECTMSG& request, TMSGQUEUEEL& queued) {
-    const TOPENHANDLE* const handle = Open_Script_Handle(worker, queued, U_SQL_CONNECT);
-    if (!handle) return;
-    worker.set_context(worker.con.is_independent() ? TCONTEXTKIND::SQL_CONNECT_CS : TCONTEXTKIND::SQL_CONNECT, *handle->Det);
+    const TCONTEXTKIND kind = worker.con.is_independent() ? TCONTEXTKIND::SQL_CONNECT_CS : TCONTEXTKIND::SQL_CONNECT;
+    if (!Open_Script_Handle(worker, queued, U_SQL_CONNECT, kind)) return;
 
     if (request.TransactId == 0) return worker.needs_no_answer();
     auto answer = Status_Answer<m::db::CSQL_ANSCONNECTMSG>(request.TransactId, {.result = mess32::TRESULTCODE::OK},

@@ -24,10 +24,9 @@ TOPENHANDLE* handle_for_writing(Worker& worker, const TMSGQUEUEEL& request, TCON
         worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
     } else if (!handle->Det->may_write_now()) {
         Refuse_On_Handle(worker, {.result = TRESULTCODE::EDIT_DISABLE}, *handle->Det, request);
-    } else if (!worker.is_ready_for(*handle)) {
+    } else if (!worker.is_ready_for(*handle, kind)) {
         worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     } else {
-        worker.set_context(kind, *handle->Det);
         return handle;
     }
     return nullptr;

@@ -12,11 +12,12 @@ void Exec_Sql_Prepare(Worker& worker, const m::db::CSQL_PREPARE& request, TMSGQU
     if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
     handle->script.reset();
     worker.at(U_SQL_PREPARE(1));
-    if (!worker.is_ready_for(*handle)) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    if (!worker.is_ready_for(*handle, TCONTEXTKIND::SQL_PREPARE))
+        return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
 
     const nrstruct_sql::ScriptText script{
         .text = request.Statement, .columns = request.colKinds, .has_parameters = request.bBindIn};
-    const Refusal outcome = Prepare_Script(worker, *handle, script, TCONTEXTKIND::SQL_PREPARE, U_SQL_PREPARE(2));
+    const Refusal outcome = Prepare_Script(worker, *handle, script, U_SQL_PREPARE(2));
     if (outcome.result != TRESULTCODE::OK) return Refuse_On_Handle(worker, outcome, *handle->Det, queued);
     Answer_Success(worker, request.TransactId);
 }

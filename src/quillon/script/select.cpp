@@ -14,9 +14,8 @@ namespace {
 // The statement may also change data. A requester that gets an error will send the request again, so the commit must be the
 // last step.
 TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TOPENHANDLE& handle) {
-    const TCONTEXTKIND kind = worker.con.is_independent() ? TCONTEXTKIND::SQL_SELECT_CS : TCONTEXTKIND::SQL_SELECT;
     const nrstruct_sql::ScriptText script{.text = request.Statement, .columns = request.colKinds, .caller_commits = true};
-    const Refusal prepared = Prepare_Script(worker, handle, script, kind, U_SQL_SELECT(13));
+    const Refusal prepared = Prepare_Script(worker, handle, script, U_SQL_SELECT(13));
     if (prepared.result != TRESULTCODE::OK) return {.outcome = prepared};
     TSCRIPTROWS selected = Fetch_Script(worker, handle, request.MaxRows, U_SQL_SELECT(17));
     handle.script.reset();
@@ -31,7 +30,8 @@ TSCRIPTROWS select_rows(Worker& worker, const m::db::CSQL_SELECTMSG& request, TO
 } // namespace
 
 void Exec_Sql_Select(Worker& worker, const m::db::CSQL_SELECTMSG& request, TMSGQUEUEEL& queued) {
-    TOPENHANDLE* const handle = Open_Script_Handle(worker, queued, U_SQL_SELECT);
+    const TCONTEXTKIND kind = worker.con.is_independent() ? TCONTEXTKIND::SQL_SELECT_CS : TCONTEXTKIND::SQL_SELECT;
+    TOPENHANDLE* const handle = Open_Script_Handle(worker, queued, U_SQL_SELECT, kind);
     if (!handle) return;
     worker.owns(*handle);
     const std::shared_ptr<const TTRANSDETAIL> Det = handle->Det;

@@ -39,7 +39,8 @@ THANDLEFACTS facts_of(const TCONDETAIL& con, const TMSGQUEUEEL& request) {
 
 } // namespace
 
-TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, const WorkerPositions& positions) {
+TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, const WorkerPositions& positions,
+                                TCONTEXTKIND kind) {
     TCONDETAIL& con = worker.con;
     worker.at(positions(con.is_independent() ? 7 : 1));
     const Readiness readiness = worker.make_ready();
@@ -57,18 +58,17 @@ TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, cons
     if (!handle) worker.refuse({.result = TRESULTCODE::OBJECT_ALLREADY_EXIST});
     // This applies only to this request. The next request begins with the connection's own mode.
     if (con.own_options) con.auto_commit = con.own_options->AutoCommit;
+    if (handle) worker.set_context(kind, *handle->Det);
     return handle;
 }
 
-Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::ScriptText& script, TCONTEXTKIND kind,
-                       std::uint8_t position) {
+Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::ScriptText& script, std::uint8_t position) {
     TCONDETAIL& con = worker.con;
     worker.at(position++);
     // End the present transaction, so that the statement sees what others have committed. If other handles have statements, a
     // commit could close their results. In that case, the last request has already committed as far as possible.
     if (con.auto_commit && con.statements.empty() && !Commit(con)) return After_SQL_Error(TRESULTCODE::ODBC_ERROR);
     worker.at(position++);
-    worker.set_context(kind, *handle.Det);
     handle.Det->bBindIn = script.has_parameters;
 
     nrstruct_sql::ScriptText allowed = script;

@@ -10,15 +10,15 @@
 namespace utility {
 
 // Makes the connection ready, and opens a handle on what the request names: a table, a database, or the connection's own
-// connect string. Returns null after a failure; the request has been refused then. `positions` are the position codes of the
-// operation, from the second one on.
-TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, const WorkerPositions& positions);
+// connect string. Then sets the context of its client. Returns null after a failure; the request has been refused then.
+// `positions` are the position codes of the operation; those with the numbers 1 to 10 are for this function.
+TOPENHANDLE* Open_Script_Handle(Worker& worker, const TMSGQUEUEEL& request, const WorkerPositions& positions,
+                                TCONTEXTKIND kind);
 
 // Prepares a statement for a handle that has none. The connection must be ready. The result is `OK`, or the reason for the
 // failure. `EDIT_DISABLE` means that the statement would have changed data, but the handle may only read. `position` is the
 // first of four codes.
-Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::ScriptText& script, TCONTEXTKIND kind,
-                       std::uint8_t position);
+Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::ScriptText& script, std::uint8_t position);
 
 struct TSCRIPTROWS {
     Refusal outcome; // `OK`, `TOO_MANY_ROWS_IN_SELECT` when the database's limit has left some out, or why it has failed

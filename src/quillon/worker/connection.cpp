@@ -190,13 +190,14 @@ bool WorkerConnection::suits_request() {
     return !handle || !handle->columns || !renew_columns || renew_columns(*this, *handle);
 }
 
-bool WorkerConnection::is_ready_for(TOPENHANDLE& handle) {
+bool WorkerConnection::is_ready_for(TOPENHANDLE& handle, TCONTEXTKIND kind) {
     if (!con.auto_commit && handle.opening != con.opening) {
         trace(transaction_lost);
         return false;
     }
     if (make_ready() != Readiness::ready) return false;
     handle.opening = con.opening;
+    set_context(kind, *handle.Det);
     return true;
 }
 

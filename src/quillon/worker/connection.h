@@ -53,9 +53,9 @@ public:
     // Opens a connection that was never open, and repairs one that has been closed. The connection of a database transaction is
     // opened by `is_ready_for_transaction` instead.
     Readiness make_ready();
-    // Does the same for a request on a handle. Returns false when the connection stays closed, and when the session in which
-    // the handle's database transaction has worked is lost.
-    bool is_ready_for(TOPENHANDLE& handle);
+    // Does the same for a request on a handle, and then sets the context of the handle's client (see below). Returns false when
+    // the connection stays closed, and when the session in which the handle's database transaction has worked is lost.
+    bool is_ready_for(TOPENHANDLE& handle, TCONTEXTKIND kind);
     // Does the same for a request that begins a database transaction, which has no work to lose yet.
     bool is_ready_for_transaction();
 

@@ -3,8 +3,8 @@
 //     void Exec_Sql_Exec_Direct(Worker& worker, const m::db::CSQL_EXECDIRECT& request, TMSGQUEUEEL&) {
 //         TOPENHANDLE* const handle = worker.handle();
 //         if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
-//         if (!worker.is_ready_for(*handle)) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
-//         worker.set_context(TCONTEXTKIND::SQL_EXEC_DIRECT, *handle->Det);
+//         if (!worker.is_ready_for(*handle, TCONTEXTKIND::SQL_EXEC_DIRECT))
+//             return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
 //
 //         worker.at(U_EXECDIRECT(1));
 //         const auto executed = ExecDirect(request.Statement, worker.con, worker.caller());

@@ -27,8 +27,8 @@ inline void execute_statement(utility::Worker& worker, const m::db::CSQL_EXECDIR
     if (request.Comment == "forget") return;
     TOPENHANDLE* const handle = worker.handle();
     if (!handle) return worker.refuse({.result = TRESULTCODE::OBJECT_NOT_FOUND});
-    if (!worker.is_ready_for(*handle)) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
-    worker.set_context(TCONTEXTKIND::SQL_EXEC_DIRECT, *handle->Det);
+    if (!worker.is_ready_for(*handle, TCONTEXTKIND::SQL_EXEC_DIRECT))
+        return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     const auto executed = ExecDirect(request.Statement, worker.con, worker.caller());
     if (request.Comment == "raise") throw errors::RANGE_ERROR("no such control");
     if (!executed.success) return worker.refuse(worker.failure(AfterRepair::ordinary_error));

@@ -107,8 +107,7 @@ std::optional<Refusal> TableRequest::open_own_handle() {
 
 std::optional<Refusal> TableRequest::make_ready() {
     if (request_.bDbsOperation) return std::nullopt; // this was done when the handle was opened
-    if (!worker_.is_ready_for(*handle_)) return After_SQL_Error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
-    worker_.set_context(kind_, *handle_->Det);
+    if (!worker_.is_ready_for(*handle_, kind_)) return After_SQL_Error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
     return std::nullopt;
 }
 
