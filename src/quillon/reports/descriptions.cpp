@@ -4,6 +4,7 @@
 #include <exception>
 #include <string_view>
 
+#include "base/readable_name.h"
 #include "console/hub/hub.h"
 #include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
@@ -181,7 +182,7 @@ std::string describe_one_of(const m::CMESSAGE& request, const TREQUESTINFO& info
     std::string text;
     const bool is_known =
         ((typeid(request) == typeid(Classes) && (text = describe(static_cast<const Classes&>(request), info), true)) || ...);
-    if (!is_known) throw errors::PROGRAM_ERROR("nobody describes this class");
+    if (!is_known) throw errors::PROGRAM_ERROR(expanded_name(typeid(request)) + " has no description");
     return text;
 }
 

@@ -18,14 +18,6 @@ const TREQUESTCLASS& class_of(const m::CMESSAGE& message) {
     return *known;
 }
 
-// Whether the request opens a handle with its own number. A direct write or read also opens a handle, but with a number that no
-// client uses.
-bool opens_handle(TREQUESTKIND kind) {
-    using enum TREQUESTKIND;
-    constexpr TREQUESTKIND openings[] = {SQL_CONNECT, SQL_SELECT, DB_CONNECT, PG_CONNECT, DB_TRANS_OPEN, BROWSER_OPEN};
-    return std::ranges::count(openings, kind) > 0;
-}
-
 void raise_peak(std::atomic<std::int32_t>& peak, std::int32_t length) {
     std::int32_t before = peak;
     while (before < length && !peak.compare_exchange_weak(before, length)) {
@@ -50,7 +42,7 @@ TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
 
 bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
     std::shared_ptr<TOPENING> opening;
-    if (opens_handle(request->known.kind))
+    if (request->known.opens_handle)
         opening = std::make_shared<TOPENING>(request->fields().TransactId, request->kernel_connection);
     request->opening = opening;
     if (!request->database) request->database = con.database->definition.get();

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/readable_name.h"
 #include "foundation/text/numbers/image.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-db/answers.h"
@@ -140,8 +141,10 @@ Answers blob_control(const m::CMESSAGE& request, const Refusal& refusal) {
 struct Around {
     bool is_traced = false;
     bool is_counted = true;
+    bool opens_handle = false;
 };
 constexpr Around traced{.is_traced = true};
+constexpr Around opens{.is_traced = true, .opens_handle = true};
 constexpr Around unnoticed{.is_counted = false};
 
 template <class Message>
@@ -153,7 +156,8 @@ TREQUESTCLASS row(TREQUESTKIND kind, const WorkerPositions& positions, decltype(
             .fields = [](const m::CMESSAGE& request) { return fields_of(as<Message>(request)); },
             .refuse = refuse,
             .is_traced = around.is_traced,
-            .is_counted = around.is_counted};
+            .is_counted = around.is_counted,
+            .opens_handle = around.opens_handle};
 }
 
 std::vector<TREQUESTCLASS> all_rows() {
@@ -161,26 +165,26 @@ std::vector<TREQUESTCLASS> all_rows() {
     using enum TREQUESTKIND;
     using m::CTRANSSTATUS;
     return {
-        row<m::o::CGETDBP>(BROWSER_OPEN, U_GETDATABASEDATA, browser_open, traced),
+        row<m::o::CGETDBP>(BROWSER_OPEN, U_GETDATABASEDATA, browser_open, opens),
         row<m::o::CDBPCTRL>(BROWSER_CONTROL, U_DATABASEDATACTRL, browser_control),
         row<m::o::CCHANGEBROWSERAUTOREFRESH>(BROWSER_CONTROL, U_DATABASEDATACTRL, none, unnoticed),
         row<m::o::DBSNV>(BROWSER_EDIT, U_DATABASENEWVALUE, browser_edit),
-        row<CDB_CONNECTMSG>(DB_CONNECT, U_DATABASECONNECT, status<CDB_CONNECTMSG, CDB_ANSCONNECTMSG>, traced),
+        row<CDB_CONNECTMSG>(DB_CONNECT, U_DATABASECONNECT, status<CDB_CONNECTMSG, CDB_ANSCONNECTMSG>, opens),
         row<CDB_CTRLMSG>(DB_CONTROL, U_DATABASECONTROL, status<CDB_CTRLMSG, CTRANSSTATUS>),
-        row<CPG_CONNECTMSG>(PG_CONNECT, U_DATABASEPGCONNECT, status<CPG_CONNECTMSG, CPG_ANSCONNECTMSG, Id0::silent>, traced),
+        row<CPG_CONNECTMSG>(PG_CONNECT, U_DATABASEPGCONNECT, status<CPG_CONNECTMSG, CPG_ANSCONNECTMSG, Id0::silent>, opens),
         row<CPG_CTRLMSG>(PG_CONTROL, U_DATABASEPGCONTROL, status<CPG_CTRLMSG, CTRANSSTATUS>),
         row<CREFRESHTAB>(DB_REFRESH_TABLE, U_REFRESHTAB, none, traced), // the batch of the refresh sends the answer
         row<CDB_BLOB_CTRLMSG>(DB_CONTROL_BLOB, U_BLOBCONTROL, blob_control),
-        row<CSQL_CONNECTMSG>(SQL_CONNECT, U_SQL_CONNECT, status<CSQL_CONNECTMSG, CSQL_ANSCONNECTMSG, Id0::silent>, traced),
+        row<CSQL_CONNECTMSG>(SQL_CONNECT, U_SQL_CONNECT, status<CSQL_CONNECTMSG, CSQL_ANSCONNECTMSG, Id0::silent>, opens),
         row<CSQL_CLOSE>(SQL_FREE, U_SQL_CLOSE, none, traced),
         row<CSQL_PREPARE>(SQL_PREPARE, U_SQL_PREPARE, status<CSQL_PREPARE, CTRANSSTATUS>, traced),
         row<CSQL_BINDIN>(SQL_BINDIN, U_SQL_BINDIN, status<CSQL_BINDIN, CTRANSSTATUS>, traced),
         row<CSQL_FETCH>(SQL_FETCH, U_SQL_FETCH, status<CSQL_FETCH, CDB_ANSREADMSG>, traced),
-        row<CSTARTDBTRANSACTION>(DB_TRANS_OPEN, U_TRANS_OPEN, transaction_start, traced),
+        row<CSTARTDBTRANSACTION>(DB_TRANS_OPEN, U_TRANS_OPEN, transaction_start, opens),
         row<CDBTRANSACTIONCONTROL>(DB_TRANS_CONTROL, U_TRANS_CONTROL, status<CDBTRANSACTIONCONTROL, CTRANSSTATUS>),
         row<CSQL_EXECDIRECT>(SQL_EXEC_DIRECT, U_EXECDIRECT, status<CSQL_EXECDIRECT, CTRANSSTATUS>, traced),
         row<CSQL_EXECPROC>(SQL_EXEC_PROC, U_EXECPROC, status<CSQL_EXECPROC, CTRANSSTATUS>, traced),
-        row<CSQL_SELECTMSG>(SQL_SELECT, U_SQL_SELECT, status<CSQL_SELECTMSG, CTRANSSTATUS, Id0::silent>, traced),
+        row<CSQL_SELECTMSG>(SQL_SELECT, U_SQL_SELECT, status<CSQL_SELECTMSG, CTRANSSTATUS, Id0::silent>, opens),
         row<CTRANSSTATUS>(DB_TRANSACT_ABORT, U_ENDOFTRANSACTION, none),
         row<m::CCHANGERDSTATUS>(DB_CLOSECON_SBS, U_ENDOFTRANSACTION, none, unnoticed),
     };
@@ -209,7 +213,8 @@ const TREQUESTCLASS* Find_Request(const std::type_info& message_class) {
 
 void Set_Executor(const std::type_info& message_class, Executor executor) {
     const auto found = table().by_class.find(message_class);
-    if (found == table().by_class.end()) throw errors::PROGRAM_ERROR("no worker executes this class");
+    if (found == table().by_class.end())
+        throw errors::PROGRAM_ERROR(expanded_name(message_class) + " has no row in the request table");
     found->second->execute = executor;
 }
 
@@ -228,7 +233,7 @@ std::string End_Trace(const TREQUESTCLASS& known) {
 
 void Refuse(const m::CMESSAGE& request, const Refusal& refusal) {
     const TREQUESTCLASS* const known = Find_Request(request);
-    if (!known) throw errors::PROGRAM_ERROR("nobody is answered for this class");
+    if (!known) throw errors::PROGRAM_ERROR(expanded_name(typeid(request)) + " has no row in the request table");
     for (Answer& answer : known->refuse(request, refusal)) Send(std::move(answer));
 }
 

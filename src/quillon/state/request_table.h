@@ -48,6 +48,8 @@ struct TREQUESTCLASS {
     std::vector<Answer> (*refuse)(const m::CMESSAGE& request, const Refusal& refusal);
     bool is_traced;  // before and after the executor; the others trace by themselves or not at all
     bool is_counted; // in the statistics
+    // It opens a handle with its own number. A direct write or read also opens a handle, but with a number that no client uses.
+    bool opens_handle;
     Executor execute = nullptr;
 };
 

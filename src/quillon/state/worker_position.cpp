@@ -13,17 +13,15 @@ constexpr WorkerPositions groups[] = {
     U_SQL_CLOSE,       U_SQL_PREPARE,       U_SQL_BINDIN,        U_SQL_FETCH,        U_SQL_SELECT,       U_TRANS_OPEN,
     U_TRANS_CONTROL,   U_REFRESHTAB,        U_AFTERREFRESH,      U_BLOBCONTROL};
 
-// Checks that the groups of codes have no gaps. Returns the end of the last group, or 0 if a group does not begin where the
-// previous one ends.
-consteval int end_of_codes() {
+consteval bool have_no_gaps() {
     int next = U_NONE + 1;
     for (const WorkerPositions& group : groups) {
-        if (group.first != next) return 0;
+        if (group.first != next) return false;
         next += group.last + 1;
     }
-    return next;
+    return next <= 256;
 }
-static_assert(end_of_codes() == 226);
+static_assert(have_no_gaps(), "each group begins after the last code of the previous one, and no code is above 255");
 
 } // namespace
 

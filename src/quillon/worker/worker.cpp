@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "base/readable_name.h"
 #include "client/connection/send.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/numbers/image.h"
@@ -45,6 +46,10 @@ void log_long_request(const TCONDETAIL& con, const m::CMESSAGE& request, std::in
 TOPENHANDLE* Worker::handle() const { return con.handles.find(request_->fields().Handle); }
 
 TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
+    if (request_ && !request_->known.opens_handle && facts.id == request_->fields().TransactId) {
+        throw errors::PROGRAM_ERROR(expanded_name(request_->known.message_class) +
+                                    " opens a handle, but its row in the request table does not say so");
+    }
     std::shared_ptr<const TTRANSDETAIL> taken_over;
     if (TOPENHANDLE* const old = con.handles.find(facts.id)) {
         taken_over = old->Det;

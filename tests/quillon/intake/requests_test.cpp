@@ -1,8 +1,16 @@
 // To which connection each request goes, or why it is refused.
 #include <semaphore>
+#include <set>
+#include <typeindex>
 
 #include "process/arguments/arguments.h"
+#include "quillon/blobs/executors.h"
+#include "quillon/intake/dispatcher.h"
+#include "quillon/pages/executors.h"
+#include "quillon/reports/descriptions.h"
 #include "quillon/reports/refresh.h"
+#include "quillon/script/executors.h"
+#include "quillon/tables/executors.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/intake/intake_run.h"
 
@@ -29,6 +37,30 @@ std::unique_ptr<m::CMESSAGE> on(std::uint32_t object_id) {
 }
 
 } // namespace
+
+// What is missing here would otherwise only show when a client sends the request, or when a request takes long.
+TEST_F(Requests, HaveAWayAnExecutorAndADescription) {
+    Set_Script_Executors();
+    Set_Table_Executors();
+    Set_Page_Executors();
+    Set_Blob_Executors();
+    const std::set<std::type_index> with_handler{typeid(CREFRESHTAB), typeid(CDB_BLOB_CTRLMSG), typeid(m::CTRANSSTATUS),
+                                                 typeid(m::CCHANGERDSTATUS)};
+    Client_Mode = m::TCLIENTMODE::CM_PASSIVE; // all requests are refused
+    for (const messages::ClassEntry* message_class : messages::all_classes()) {
+        const TREQUESTCLASS* const known = Find_Request(*message_class->type);
+        if (!known) continue;
+        EXPECT_TRUE(known->execute) << message_class->name << " has no executor";
+        if (known->is_counted) {
+            EXPECT_NO_THROW(Describe_Request(*message_class->create(), {}));
+        }
+        if (with_handler.contains(*message_class->type)) continue;
+        unicom::Channel_Message sent{.channel = {}, .message = message_class->create()};
+        on_message_thread([&] { Dispatch_Db_Request(sent); });
+        EXPECT_FALSE(sent.message) << "the dispatcher does not know " << message_class->name;
+    }
+    Client_Mode = m::TCLIENTMODE::CM_ACTIVE;
+}
 
 TEST_F(Requests, OnWhatNobodyHasAreRefused) {
     struct Case {

@@ -172,8 +172,9 @@ TEST_F(RequestTable, GivesEachRequestAPositionThatTheWatchdogCanName) {
         const TREQUESTCLASS* const known = Find_Request(*message_class->type);
         if (!known) continue;
         ++requests;
-        EXPECT_EQ(Worker_Position_Image(known->positions.first), "U_" + std::string(known->positions.operation) + "0")
-            << message_class->name;
+        EXPECT_NO_THROW(
+            EXPECT_EQ(Worker_Position_Image(known->positions.first), "U_" + std::string(known->positions.operation) + "0"))
+            << message_class->name << ": the list in worker_position.cpp lacks its codes";
     }
     EXPECT_GT(requests, 20);
 }
@@ -183,6 +184,6 @@ TEST(WorkerPositions, CodesAndImagesBelongTogether) {
         {0, "U_NONE"},        {1, "U_GETDATABASEDATA0"}, {21, "U_GETDATABASEDATA20"}, {22, "U_ENDOFTRANSACTION0"},
         {157, "U_EXECPROC0"}, {192, "U_SQL_SELECT18"},   {225, "U_BLOBCONTROL4"}};
     for (const auto& [code, image] : cases) EXPECT_EQ(Worker_Position_Image(static_cast<std::uint8_t>(code)), image);
-    EXPECT_THROW(Worker_Position_Image(226), errors::RANGE_ERROR);
+    EXPECT_THROW(Worker_Position_Image(255), errors::RANGE_ERROR);
     EXPECT_THROW(U_SQL_CLOSE(2), errors::RANGE_ERROR);
 }
