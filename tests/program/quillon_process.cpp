@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
+#include <iostream>
 #include <stdexcept>
 #include <system_error>
 
@@ -63,7 +64,11 @@ QuillonProcess::~QuillonProcess() {
         process_->kill();
         process_->wait(patience);
     }
-    if (output().find("Sanitizer") != std::string::npos) ADD_FAILURE() << output();
+    if (output().find("Sanitizer") != std::string::npos) {
+        ADD_FAILURE() << output();
+    } else if (testing::Test::HasFailure()) {
+        std::cout << "The program has written:\n" << output() << std::endl;
+    }
 }
 
 void QuillonProcess::type(std::string_view text) const {
