@@ -56,8 +56,9 @@ std::string difference(const Form& expected, const Form& actual) {
 } // namespace
 
 void expect_default_forms(const std::string& prefix, Totals totals, std::source_location test) {
-    std::map<std::string, Form> expected =
-        read_table(std::filesystem::path(test.file_name()).replace_filename("default_forms.txt"));
+    // With some settings of ccache, the name of a source file is relative to the build directory.
+    const std::filesystem::path source = std::filesystem::path(BUILD_DIRECTORY) / test.file_name();
+    std::map<std::string, Form> expected = read_table(source.parent_path() / "default_forms.txt");
     Totals found{};
     for (const messages::ClassEntry* entry : messages::all_classes()) {
         const std::string name(entry->name);
