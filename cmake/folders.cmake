@@ -26,7 +26,6 @@ function(folder_tests)
     target_link_libraries(tests-${name} PRIVATE ${name})
   endif()
   target_link_libraries(tests-${name} PRIVATE ${FOLDER_USES} GTest::gtest_main Threads::Threads)
-  # Tests find the files beside them by the path of their source. With ccache, it can be relative to the build directory.
-  gtest_discover_tests(tests-${name} TEST_PREFIX "${name}." WORKING_DIRECTORY ${PROJECT_BINARY_DIR} DISCOVERY_MODE PRE_TEST
-                       DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
+  gtest_discover_tests(tests-${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120
+                       PROPERTIES TIMEOUT 300)
 endfunction()

@@ -69,7 +69,7 @@ struct DriverFacts {
     // PostgreSQL's driver reads a `bytea` column as a text of hexadecimal digits, and takes any text for it as such digits:
     // "hello" becomes two wrong bytes. It reads a large object as its number, but would store a text as a new object. So
     // Quillon writes nothing but pairs of digits into a `bytea` column, and no text at all into a column of large objects.
-    bool takes_texts_for_digits = false;
+    bool takes_texts_for_digits;
 
     // MariaDB and MySQL send a number as a number, even when the parameter is declared as a text. For a text column the server
     // then understands something else: it takes 2 for the second value of an `ENUM`, and finds '007' equal to 7. Quillon sends
@@ -180,7 +180,7 @@ struct DriverFacts {
     // server refuses to prepare the text with an error message that contains a "%", or if the session is lost in the middle of
     // the list of columns. Quillon first prepares a text in which this can happen (statement.cpp). For the driver's own queries
     // to the catalogue, such as `SQLColumns`, the second risk remains.
-    bool crashes_in_direct_execution = false;
+    bool crashes_in_direct_execution;
 
     // The same driver with a MySQL server, which does not know that form. Quillon looks for no further result after a result
     // without columns.
@@ -272,7 +272,7 @@ struct DriverFacts {
 
     // PostgreSQL's DEALLOCATE ALL also removes the statements that the driver has prepared for other clients, and the driver
     // does not notice. Quillon removes only those that scripts have prepared with SQL (special_statements.h).
-    bool overlooks_deallocation = false;
+    bool overlooks_deallocation;
 
     // If a transaction begins with a SAVEPOINT, PostgreSQL's driver rolls it back as a whole when the next statement fails.
     // Inside a client's transaction, Quillon executes `SELECT 1` before such a SAVEPOINT.
