@@ -43,7 +43,8 @@ std::string row_name(std::string_view text) {
 
 struct Variable {
     bool is_open = false;
-    std::uint32_t id = 0; // it is kept when the variable is closed, so the copy still follows the kernel's value
+    std::int32_t connection = 0; // to the kernel; the next kernel may have another object with this id
+    std::uint32_t id = 0;        // it is kept when the variable is closed, so the copy still follows the kernel's value
     std::uint32_t client_index = 0;
     std::string own_row = {};
     TUNIVAL value = {};
@@ -79,6 +80,7 @@ public:
 private:
     static void take(const mess32::TOBJBASEINFO& object) {
         Variable opened{.is_open = true,
+                        .connection = client::Request_Connection,
                         .id = object.object_id,
                         .client_index = client::Client_Index(0),
                         .own_row = row_name(client::Client_Process_Name(0)),
@@ -196,7 +198,8 @@ void Close() {
 void Write(std::span<const CPERF_CONNECTION> records) {
     const std::optional<Variable> variable = open_table();
     if (!variable || records.empty()) return;
-    for (m::o::RISNV& cell : Changes(*variable).of(records)) client::Send_Message(cell);
+    const client::AnswersBy connection(variable->connection);
+    for (m::o::RISNV& cell : Changes(*variable).of(records)) client::Send_Message(cell, {.is_answer = true});
 }
 
 } // namespace sv_system_qlndbperf

@@ -310,6 +310,21 @@ TEST_F(Watching, OnlyIntegersOfAnOpenVariableAreWritten) {
     EXPECT_EQ(written_cells(records), Lines{});
 }
 
+// After the loss of its kernel, the process may go on with another one, in which the same id can belong to any other object.
+TEST_F(Watching, TheNextKernelGetsNoCellsBeforeTheVariableIsOpen) {
+    const std::vector<sv_system_qlndbperf::CPERF_CONNECTION> records = {{"", {{{1, 0, 0}}}}};
+    run("variable SELF.QLN");
+    open_variable();
+    auto& outgoing = client::Connection_Slot(0).Outgoing;
+    const auto usual = outgoing.get();
+    outgoing.set({usual.stream, usual.connectionSqId + 1});
+    sv_system_qlndbperf::Write(records);
+    outgoing.set(usual);
+    settle(kernel);
+    EXPECT_EQ(kernel.next<m::o::RISNV>(), nullptr);
+    EXPECT_EQ(written_cells(records), Lines{"1,2=1"});
+}
+
 TEST_F(Watching, AStandbyProcessClosesTheVariableAndTellsItsTriggers) {
     const std::vector<sv_system_qlndbperf::CPERF_CONNECTION> records = {{"", {{{1, 0, 0}}}}};
     run("variable SELF.QLN");
