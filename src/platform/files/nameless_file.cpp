@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "platform/files/path.h"
+#include "platform/process_figures.h"
 
 namespace platform {
 
@@ -17,11 +18,13 @@ NamelessFile::NamelessFile(std::string name) : name_(std::move(name)) {
     if (path.empty()) throw DEVICE_ERROR("a temporary file needs a name");
     const std::string directory = std::filesystem::path(path).parent_path() / ".";
     descriptor_ = Descriptor(::open(directory.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
-    if (descriptor_) return;
-    // Some file systems, such as network shares, do not support O_TMPFILE.
-    descriptor_ = Descriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
-    if (!descriptor_) fail("create");
-    if (::unlink(path.c_str()) != 0) fail("remove");
+    if (!descriptor_) { // some file systems, such as network shares, do not support O_TMPFILE
+        descriptor_ = Descriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+        if (!descriptor_) fail("create");
+        if (::unlink(path.c_str()) != 0) fail("remove");
+    }
+    if (descriptors_run_short(static_cast<std::uint32_t>(descriptor_.number())))
+        throw DEVICE_ERROR("cannot create " + name_ + ": too many files are open");
 }
 
 void NamelessFile::append(std::span<const std::uint8_t> bytes) {

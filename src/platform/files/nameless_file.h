@@ -16,7 +16,8 @@ namespace platform {
 class NamelessFile {
 public:
     // Creates a file that only this account may read and write. `name` gives the directory of the file and is used in error
-    // messages. No other file may have this name.
+    // messages. No other file may have this name. Fails when the process has only a few descriptors left: otherwise, clients
+    // that begin many uploads could use up those that databases and logs need.
     explicit NamelessFile(std::string name);
 
     const std::string& name() const { return name_; }

@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <atomic>
+#include <deque>
 #include <filesystem>
 #include <thread>
 
 #include <sched.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include "platform/files/nameless_file.h"
@@ -276,6 +278,20 @@ TEST(OsServices, FindsAndCreatesNothingUnderANameWithANul) {
     EXPECT_TRUE(Is_Writable_File_Flag(file));
     EXPECT_TRUE(File_Exists(tree + "/leaf"));
     EXPECT_EQ(std::distance(fs::directory_iterator(directory.path()), {}), 2);
+}
+
+TEST(OsServices, TemporaryFilesLeaveDescriptorsForOthers) {
+    const TemporaryDirectory directory;
+    rlimit usual{};
+    ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
+    const rlimit small{.rlim_cur = 100, .rlim_max = usual.rlim_max};
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &small), 0);
+    std::deque<platform::NamelessFile> files;
+    EXPECT_THROW(while (files.size() < 76) files.emplace_back(directory / "upload"), platform::DEVICE_ERROR);
+    EXPECT_GT(files.size(), 50U);
+    files.pop_front();
+    EXPECT_NO_THROW(files.emplace_back(directory / "upload"));
+    setrlimit(RLIMIT_NOFILE, &usual);
 }
 
 TEST(OsServices, ExpandsVariablesInPaths) {
