@@ -95,6 +95,14 @@ TEST_P(OfAll, ARealKeyFindsItsDecimalRow) {
             {"fetch c 5", "OK\n3\n100000"},
             {"delete D (20.7)", "OK"}});
     EXPECT_EQ(database.client("SELECT v FROM d;"), "100000\n");
+
+    database.client("CREATE TABLE f (k "s + (is(Engine::mariadb) ? "FLOAT" : "REAL") +
+                    " PRIMARY KEY, v INTEGER); INSERT INTO f VALUES (20.7, 1);");
+    run("table F PLANT DECIMAL f");
+    expect({{"update F (20.7, 2)", "OK"}, {"upsert F (20.7, 3)", "OK"}});
+    EXPECT_EQ(database.client("SELECT v FROM f;"), "3\n");
+    expect({{"delete F (20.7)", "OK"}});
+    EXPECT_EQ(database.client("SELECT v FROM f;"), "");
 }
 
 TEST_F(TrueAnswersOfMariadb, AValueThatTheServerRefusesWithAWarningsStateFails) {

@@ -76,6 +76,10 @@ struct DriverFacts {
     // a number for a text column as a text (`Column_Spelling` in tables/rows/column_parameter.h).
     bool sends_numbers_as_such;
 
+    // MariaDB compares a `FLOAT` column with a number or a text as a `DOUBLE`, so a stored 20.7 is not equal to 20.7. Where
+    // Quillon looks for a row by such a column, it converts the value to `FLOAT`.
+    bool compares_floats_as_doubles;
+
     // With MariaDB and MySQL, some columns store infinity and NaN as 0. Quillon refuses such a value.
     bool loses_infinity;
 
