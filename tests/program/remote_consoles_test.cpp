@@ -10,6 +10,7 @@
 #include <fcntl.h>
 
 #include "messages/m-o/notices.h"
+#include "platform/process_figures.h"
 #include "tests/kernel/console.h"
 #include "tests/kernel/remote_console.h"
 #include "tests/program/database_run.h"
@@ -215,6 +216,18 @@ TEST(SilentRemoteConsole, IsGivenUpLikeASilentKernel) {
     quillon.wait_for("Connection to 'CONO TCP/IP' failed. Reason: No answer for 6 seconds.");
     std::vector<std::uint8_t> rest(1'000);
     EXPECT_TRUE(eventually([&] { return commsocket::Receive(socket, rest).Disconnected; })) << "the process keeps the socket";
+}
+
+TEST_F(RemoteConsoles, ThatAreSilentLeaveThreadsForOthers) {
+    const Loopback silent;
+    auto request = call_request();
+    request.Port1 = silent.port();
+    for (int count = 0; count < 510; ++count) {
+        kernel.begin_transaction(request);
+        kernel.send(request);
+    }
+    EXPECT_FALSE(kernel.ask<messdc::CMSGDC_CONNECT_RESP>(request)->Accepted); // at once, not after the time of `/F`
+    EXPECT_LT(platform::thread_count(quillon.id()), 550u);
 }
 
 TEST(RemoteConsolesWithTls, NeedACertificateOfTheAuthority) {

@@ -93,7 +93,9 @@ messdc::CMSGDC_STARTLISTEN_RESPONSE Start_Listen(const messdc::CMSGDC_STARTLISTE
 }
 
 void Queue_Cono_Bootstrap(TTRANSSTATE answer_state, const CMSGDC_CONNECT_REQUEST& request) {
-    workertask::Task_Record task = workertask::Get_Task(taskpool_pools::Small_Stack());
+    // Consoles that do not answer must not use up the threads that the databases need.
+    workertask::Task_Record task;
+    if (taskpool_pools::has_room_for_callers()) task = workertask::Get_Task(taskpool_pools::Small_Stack());
     if (!workertask::Is_Valid(task)) {
         cono::Put_Line("CONO connection: No available tasks left.", cono::Line_Kind::E);
         return Send_Connect_Response(answer_state, request.Requester, false);

@@ -21,9 +21,9 @@ void Free_Pools();
 Pool Small_Stack();
 Pool Big_Stack();
 
-// Returns false while about 500 threads of the small pool are running a job. Connections that other processes open get no
-// threads then. Otherwise, callers could use up all threads that the operating system allows this process, and it could open no
-// database connection.
+// Returns false while about 500 threads of the small pool are running a job. Connections that other processes open, or ask this
+// process to open, get no threads then. Otherwise, they could use up all threads that the operating system allows this process,
+// and it could open no database connection.
 bool has_room_for_callers();
 
 } // namespace taskpool_pools
