@@ -95,6 +95,16 @@ struct BlobRun : DatabaseRun {
         return count;
     }
 
+    // Ends the program's sessions at PostgreSQL that are in this state. Returns false when there was none.
+    bool ends_sessions(const std::string& state) const {
+        return !database
+                    .client(
+                        "SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity WHERE datname = current_database() AND "
+                        "pid <> pg_backend_pid() AND " +
+                        state + ";")
+                    .empty();
+    }
+
     const Blob old = some_bytes(3000, 7);
     void store_old() { ASSERT_EQ(put("PICTURES data 0 (1)", old), "OK"); }
     void expect_no_harm() {
@@ -118,15 +128,10 @@ struct BlobTransfers : BlobRun {
 
 struct BlobsAsLargeObjects : BlobRun {
     BlobsAsLargeObjects() : BlobRun(large_objects) {}
-    // Ends the program's sessions that are in this state. Returns false when there was none.
-    bool ends_sessions(const std::string& state) const {
-        return !database
-                    .client(
-                        "SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity WHERE datname = current_database() AND "
-                        "pid <> pg_backend_pid() AND " +
-                        state + ";")
-                    .empty();
-    }
+};
+
+struct BlobsAsObjectNumbers : BlobRun {
+    BlobsAsObjectNumbers() : BlobRun(oids) {}
 };
 
 struct BlobsOnMariadb : BlobRun {
@@ -303,6 +308,21 @@ TEST_F(BlobsAsLargeObjects, ASessionThatEndsHalfWayFailsTheTransfer) {
     EXPECT_TRUE(eventually([&] { return ends_sessions("backend_xid IS NOT NULL"); }));
     EXPECT_EQ(outcome_of(*up.answer()).substr(0, 20), "TR_ERROR ODBC_ERROR ");
     expect_no_harm();
+}
+
+TEST_F(BlobsAsObjectNumbers, AnUploadAfterTheLossOfTheSessionIsStored) {
+    store_old();
+    EXPECT_TRUE(ends_sessions("true"));
+    const Blob other = some_bytes(65'536);
+    EXPECT_EQ(put("PICTURES data 16000 (1)", other), "OK");
+    EXPECT_TRUE(stored(1) == hex(other)) << stored(1).size();
+
+    run("begin change ONE");
+    EXPECT_EQ(put("PICTURES@change data 16000 (2)", other), "OK");
+    EXPECT_TRUE(ends_sessions("state = 'idle in transaction'"));
+    EXPECT_NE(put("PICTURES@change data 16000 (1)", old), "OK");
+    EXPECT_NE(run("commit change").text(), "OK");
+    EXPECT_TRUE(stored(1) == hex(other)) << stored(1).size();
 }
 
 TEST_F(BlobTransfers, TheLogFollowsThem) {

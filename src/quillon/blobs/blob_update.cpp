@@ -171,16 +171,27 @@ private:
     Statement statement_; // after the buffers, so that it is destroyed first
 };
 
-// Whether the column contains the numbers of large objects, as PostgreSQL's type `oid` does. A failure of this query is not
-// reported, because the update fails for the same reason. The query must be prepared, because only then does its failure leave
-// the client's transaction intact.
-bool holds_object_numbers(const TBLOBPLACE& place, const std::string& column, TDBCONNECTION& connection) {
+// Whether the column contains the numbers of large objects, as PostgreSQL's type `oid` does. Returns no value if the query was
+// interrupted, by a timeout for example, which is reported: the update could succeed all the same, and would store a 0. If the
+// session was lost, the query is repeated in a new one. Another failure is not reported, because the update fails for the same
+// reason. The query must be prepared, because only then does its failure leave the client's transaction intact.
+std::optional<bool> holds_object_numbers(const TBLOBPLACE& place, const std::string& column, const Operation& operation) {
     const SqlText question("SELECT CAST(pg_catalog.pg_typeof((SELECT " + column + " FROM " + place.table.qualified_name +
                            " LIMIT 0)) = CAST('pg_catalog.oid' AS pg_catalog.regtype) AS INT)");
-    Statement statement;
+    TDBCONNECTION& connection = operation.connection;
     std::int64_t answer = 0;
-    return MyAllocStmt(connection, statement) == SQL_SUCCESS && statement.prepare(question) == SQL_SUCCESS &&
-           SQL_SUCCEEDED(statement.execute()) && Fetch_Integer(connection, statement, answer) == SQL_SUCCESS && answer == 1;
+    const Outcome outcome = repeat_after_repair([&] {
+        Statement statement;
+        const bool is_answered = MyAllocStmt(connection, statement) == SQL_SUCCESS &&
+                                 statement.prepare(question) == SQL_SUCCESS && SQL_SUCCEEDED(statement.execute()) &&
+                                 Fetch_Integer(connection, statement, answer) == SQL_SUCCESS;
+        if (is_answered || (statement && !statement.was_interrupted())) return Outcome::done;
+        return operation.step(
+            {.repair = true, .report = true}, statement, [] { return SQLRETURN{SQL_ERROR}; },
+            [] { return "[UpdateBlob] the type of the column"; });
+    });
+    if (outcome != Outcome::done) return std::nullopt;
+    return answer == 1;
 }
 
 } // namespace
@@ -191,11 +202,15 @@ bool UpdateBlob(const TBLOBPLACE& place, const TNEWBLOB& blob, TDBCONNECTION& co
     const std::optional<std::string> column = Blob_Column_Text(place, "UpdateBlob", operation);
     if (!column) return false;
     commit_pending_changes(connection);
-    const bool is_object =
-        connection.driver.loses_pieces_of_oid && is_sent_at_execution(blob) && holds_object_numbers(place, *column, connection);
+    const bool may_be_object = connection.driver.loses_pieces_of_oid && is_sent_at_execution(blob);
+    const std::optional<bool> is_object = may_be_object ? holds_object_numbers(place, *column, operation) : false;
+    if (!is_object) {
+        undo_changes(connection);
+        return false;
+    }
     const std::string marker(Parameter_Marker());
     const std::string text = "UPDATE " + place.table.qualified_name + " SET " + *column + "= " +
-                             (is_object ? "CAST(" + marker + " AS lo)" : marker) + " WHERE " + place.where.text;
+                             (*is_object ? "CAST(" + marker + " AS lo)" : marker) + " WHERE " + place.where.text;
     trace_sql(connection, [&] {
         return "UpdateBlob: " + text +
                (blob.file ? " (BLOB temporary file)" : " (BLOB size:" + number::image(blob.bytes.size()) + ")");
