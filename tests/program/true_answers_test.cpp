@@ -750,7 +750,7 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterACallThatHidesTheLossOfItsWork) {
 // With the server's autocommit mode, a rollback would undo nothing.
 TEST_F(TrueAnswersOfMariadb, NoStatementSwitchesTransactionsOff) {
     database.client("CREATE PROCEDURE p() SET autocommit = 1;");
-    for (const std::string statement : {"CALL p()", "SET autocommit = 1"}) {
+    for (const std::string statement : {"CALL p()", "SET autocommit = 1", "SET @@autocommit = DEFAULT"}) {
         SCOPED_TRACE(statement);
         expect({{"execute c " + statement, "OK, 0 rows"}});
         expect_failure("insert T ('m', 3), ('a', 4)", "Duplicate");

@@ -575,8 +575,9 @@ bool is_in_autocommit(const TDBCONNECTION& connection) {
            mode != SQL_AUTOCOMMIT_OFF;
 }
 
-void leave_autocommit(const TDBCONNECTION& connection) {
-    if (is_in_autocommit(connection)) set_attribute(connection, SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
+void leave_autocommit(TDBCONNECTION& connection) {
+    if (std::exchange(connection.may_be_in_autocommit, false) || is_in_autocommit(connection))
+        set_attribute(connection, SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
 }
 
 // Some databases do not know the test statement. They are asked for their tables, but only then: a server can need long for

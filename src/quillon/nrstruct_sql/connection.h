@@ -73,6 +73,7 @@ struct TDBCONNECTION {
     // A COMMIT or ROLLBACK in the text of a script may have ended the transaction, or may have gone back to a savepoint. The
     // worker clears this.
     bool has_own_end = false;
+    bool may_be_in_autocommit = false;          // since the last statement, and the driver may not know it
     std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
     // The database has rolled back a part of the client's transaction, so it cannot be committed.
     bool is_transaction_void = false;
@@ -121,11 +122,11 @@ bool Commit(TDBCONNECTION& connection);
 bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
 
-// Whether the session has been switched to the server's autocommit mode, which has committed all earlier work. The server is
-// not asked.
+// Whether the driver knows that the session has been switched to the server's autocommit mode, which has committed all earlier
+// work. The server is not asked.
 bool is_in_autocommit(const TDBCONNECTION& connection);
 // Call this before each statement. If the session is in autocommit mode, it works in transactions again.
-void leave_autocommit(const TDBCONNECTION& connection);
+void leave_autocommit(TDBCONNECTION& connection);
 
 // Whether the database has rolled back the whole transaction when a statement failed, or in a procedure. A client's transaction
 // is void from then on. Call this after the failure, when its diagnostics are the thread's last SQL error, and after each

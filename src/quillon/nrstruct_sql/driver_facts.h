@@ -254,7 +254,9 @@ struct DriverFacts {
 
     // With MariaDB and MySQL, a statement or a procedure can switch the session's autocommit mode on. A rollback would then
     // undo nothing. The driver knows the mode without a round trip. Quillon asks for it before each statement, and switches it
-    // off again (`leave_autocommit` in connection.h).
+    // off again (`leave_autocommit` in connection.h). But the server does not tell the driver of `SET @@autocommit = 1`. After
+    // a text that may contain this, Quillon switches the mode off in any case. It does not notice this statement in a stored
+    // procedure.
     bool follows_autocommit;
 
     // PostgreSQL's driver rolls back the whole transaction after some errors, and with some settings of the data source after

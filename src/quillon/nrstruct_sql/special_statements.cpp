@@ -143,6 +143,8 @@ bool may_change_time_format(std::string_view sql) {
     return contains(sql, "DATESTYLE") || has_statement(sql, Dialect::postgresql, {"RESET", "DISCARD"});
 }
 
+bool may_set_autocommit(std::string_view sql) { return sql.find("@@") != none && contains(sql, "AUTOCOMMIT"); }
+
 bool copies_through_client(std::string_view sql) {
     if (sql.find('{') == none && !has_statement(sql, Dialect::postgresql, {"COPY"})) return false;
     return may_hold(sql, Dialect::postgresql, has_client_copy);

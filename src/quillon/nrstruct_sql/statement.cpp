@@ -65,6 +65,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     may_set_character_set_ = std::exchange(other.may_set_character_set_, false);
     hidden_error_ = std::exchange(other.hidden_error_, std::nullopt);
     ends_transaction_ = std::exchange(other.ends_transaction_, false);
+    may_set_autocommit_ = std::exchange(other.may_set_autocommit_, false);
     changes_time_format_ = std::exchange(other.changes_time_format_, false);
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
@@ -109,6 +110,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     }
     ends_transaction_ =
         (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_, driver.dialect);
+    may_set_autocommit_ = driver.follows_autocommit && may_set_autocommit(sql.text_);
     changes_time_format_ = driver.reads_iso_times_only && sql.text_ != iso_times && may_change_time_format(sql.text_);
     may_set_character_set_ = !driver.character_set.empty() && may_set_character_set(sql.text_, driver.dialect);
     const auto other = other_form(sql.text_);
@@ -149,6 +151,7 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
 }
 
 SQLRETURN Statement::note_work(SQLRETURN executed) const {
+    if (handle_ && may_set_autocommit_) connection_->may_be_in_autocommit = true;
     if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
     connection_->has_work = true;
     if (changes_time_format_) Exec_Direct_Once(*connection_, iso_times);

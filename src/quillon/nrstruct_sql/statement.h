@@ -116,6 +116,7 @@ private:
     mutable std::optional<sql_3x::utils::Diagnostics> hidden_error_;
     // What its last text may do:
     mutable bool ends_transaction_ = false;
+    mutable bool may_set_autocommit_ = false;
     mutable bool changes_time_format_ = false;
 };
 
