@@ -114,6 +114,9 @@ TEST_F(OnPostgresql, AnotherUserHasAnotherSchema) {
 // --- tables and structures
 
 TEST_P(OnAll, WhatIsOpenDoesNotWriteByOldDefinitions) {
+    // With one connection, a write has told all browsers of its change before the next one is opened. A later refresh would
+    // show it the new definitions.
+    run("database PLANT " + database.data_source() + " NTC=1");
     const auto expect_changed = [&](std::initializer_list<const char*> requests) {
         for (const char* const request : requests) expect_outcomes({{request, changed}});
     };
