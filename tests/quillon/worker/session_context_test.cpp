@@ -187,11 +187,14 @@ TEST_F(SessionContexts, VacuumTheirTableAfterManyChanges) {
 // As long as a table is neither vacuumed nor dropped, PostgreSQL cannot use the numbers of old transactions again.
 TEST_F(SessionContexts, HoldNoTransactionNumbersBack) {
     const TestDatabase database(Engine::postgresql);
-    const auto age_of_tables = [&] { // that of the oldest one, in transactions
-        return std::stoi(
-            database.client("SELECT max(age(relfrozenxid)) FROM pg_class WHERE relname = 'norda_process_params';"));
+    const auto oldest_number = [&] { // of a transaction that the tables hold back
+        return std::stoll(database.client(
+            "SELECT min(CAST(CAST(relfrozenxid AS text) AS bigint)) FROM pg_class WHERE relname = 'norda_process_params';"));
     };
-    const auto age = [&] { database.client("DO 'BEGIN FOR i IN 1..500 LOOP PERFORM txid_current(); COMMIT; END LOOP; END';"); };
+    const auto use_numbers = [&] {
+        database.client("DO 'BEGIN FOR i IN 1..50 LOOP PERFORM txid_current(); COMMIT; END LOOP; END';");
+        return oldest_number();
+    };
     define("PRE=2", database.data_source());
     declare(ann, {{"A", "1"}});
 
@@ -206,15 +209,15 @@ TEST_F(SessionContexts, HoldNoTransactionNumbersBack) {
     Worker worker(plant.con(40, 1));
     serve(worker, start_of_transaction(40));
     EXPECT_EQ(result_of(40), TRESULTCODE::OK);
-    age();
+    const auto first = use_numbers();
     serve(worker, statement(1, 40, {}, "CREATE TABLE kept (a INT)"));
-    EXPECT_GT(age_of_tables(), 500);
+    EXPECT_EQ(oldest_number(), first);
     vacuum_period = std::chrono::seconds(0);
     serve(worker, statement(2, 40, {}, "INSERT INTO kept SELECT 1 FROM Norda_PROCESS_PARAMS"));
-    EXPECT_GT(age_of_tables(), 500); // the transaction has work
+    EXPECT_EQ(oldest_number(), first); // the transaction has work
     EXPECT_TRUE(Commit(worker.con));
     worker.After_Request();
-    EXPECT_LT(age_of_tables(), 500);
+    EXPECT_GT(oldest_number(), first);
     EXPECT_EQ(database.client("SELECT a FROM kept;"), "1\n");
     serve(worker, end_of(40));
     CloseDatabase(worker.con, true);
@@ -227,10 +230,9 @@ TEST_F(SessionContexts, HoldNoTransactionNumbersBack) {
     auto start = start_of_transaction(50);
     EXPECT_TRUE(Queue_Request(*con, start));
     EXPECT_EQ(result_of(50), TRESULTCODE::OK);
-    age();
-    EXPECT_GT(age_of_tables(), 500);
+    const auto next = use_numbers();
     vacuum_period = std::chrono::seconds(0);
-    EXPECT_TRUE(eventually([&] { return age_of_tables() < 500; }));
+    EXPECT_TRUE(eventually([&] { return oldest_number() > next; }));
     define("off");
     thread.join();
     Watchdog_Period = 60;
