@@ -186,6 +186,9 @@ TEST_F(Contexts, OutliveWhatIsTakenBack) {
     // transaction is rolled back in different ways. The session must always have the parameters of its present client.
     run("close t");
     run("declare second 2 user=Karl");
+    database.client("SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity "
+                    "WHERE datname = current_database() AND pid <> pg_backend_pid();");
+    EXPECT_EQ(parameters_of(2), "OK\nUSER=Karl") << "although its session has ended before";
     run("database TWO " + database.data_source() + " PRE=2;NTC=1;MAX=2");
     database.client("CREATE TABLE late (v INTEGER UNIQUE DEFERRABLE INITIALLY DEFERRED)");
     for (const auto& [other, its_own] : {std::pair(2, "OK\nUSER=Karl"), std::pair(0, "OK")}) {

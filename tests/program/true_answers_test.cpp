@@ -392,10 +392,11 @@ TEST_F(TrueAnswersOfSqlite, ADatabaseThatWasOffForAMomentServesAgain) {
 TEST_F(TrueAnswersOfMariadb, ASessionThatHasEndedBetweenTwoRequestsCostsNone) {
     run("database PLANT " + database.data_source() + " NTC=1");
     expect({{"upsert T ('a', 1)", "OK"}});
-    for (const char* const request : {"upsert T ('a', 3)", "update T ('a', 4)", "delete T ('a')"}) {
+    for (const char* const request :
+         {"upsert T ('a', 3)", "update T ('a', 4)", "delete T ('a')", "select PLANT INT SELECT 1", "prepare c INT SELECT 1"}) {
         const std::string session = run("select PLANT INT SELECT CONNECTION_ID()").rows.at(0).at(0);
         database.client("KILL " + session + ";");
-        expect({{request, "OK"}});
+        EXPECT_EQ(run(request).outcome, "OK") << request;
     }
     EXPECT_EQ(rows(), "z|2\n");
 }
