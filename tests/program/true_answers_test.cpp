@@ -258,6 +258,7 @@ TEST_P(OfAll, NoScriptChangesTheCharacterSetOfOthers) {
                                                        "SET @a = 1, character_set_client = latin1",
                                                        "SET character_set_results = latin1",
                                                        "SET collation_connection = latin1_bin",
+                                                       "SET `character_set_client` = latin1",
                                                        "BEGIN NOT ATOMIC SELECT 1; SET NAMES latin1; END"}
                             : std::vector<std::string>{"SET client_encoding = 'LATIN1'", "SET NAMES 'WIN1250'",
                                                        "SELECT set_config('client_encoding', 'LATIN1', FALSE)",

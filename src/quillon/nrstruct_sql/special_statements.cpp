@@ -150,15 +150,13 @@ bool copies_through_client(std::string_view sql) {
     return may_hold(sql, Dialect::postgresql, has_client_copy);
 }
 
-// On PostgreSQL, the name of the setting can also be in quotes: as an argument of set_config(), or in the text of a DO.
+// The name of the setting can also be in quotes. On PostgreSQL, it can be an argument of set_config(), or in the text of a DO.
 bool may_set_character_set(std::string_view sql, Dialect dialect) {
     const bool sets = has_statement(sql, dialect, {"SET"});
     switch (dialect) {
     case Dialect::mariadb:
-        return (sets || runs_procedure(sql)) &&
-               has_word(sql, dialect,
-                        {"NAMES", "CHARSET", "CHARACTER", "CHARACTER_SET_CLIENT", "CHARACTER_SET_CONNECTION",
-                         "CHARACTER_SET_RESULTS", "COLLATION_CONNECTION"});
+        return (sets || runs_procedure(sql)) && (has_word(sql, dialect, {"NAMES", "CHARSET"}) || contains(sql, "CHARACTER") ||
+                                                 contains(sql, "COLLATION_CONNECTION"));
     case Dialect::postgresql:
         return (sets && has_word(sql, dialect, {"NAMES"})) ||
                (has_statement(sql, dialect, {"SET", "SELECT", "DO"}) && contains(sql, "CLIENT_ENCODING"));
