@@ -325,6 +325,15 @@ TEST_F(BlobsAsObjectNumbers, AnUploadAfterTheLossOfTheSessionIsStored) {
     EXPECT_TRUE(stored(1) == hex(other)) << stored(1).size();
 }
 
+TEST_F(BlobsAsObjectNumbers, AnUploadByAUserWhoMayOnlyWriteThemIsStored) {
+    database.client("CREATE ROLE writer; GRANT SELECT (id), UPDATE (data) ON pictures TO writer;");
+    run("connect c ONE");
+    run("execute c SET ROLE writer");
+    EXPECT_EQ(put("PICTURES data 1000 (1)", old), "OK");
+    EXPECT_TRUE(stored(1) == hex(old)) << stored(1).size();
+    database.client("DROP OWNED BY writer; DROP ROLE writer;");
+}
+
 TEST_F(BlobTransfers, TheLogFollowsThem) {
     EXPECT_EQ(put("PICTURES data 512 (1)", some_bytes(100)), "OK");
     quillon.wait_for("TransClose - OK");

@@ -171,24 +171,28 @@ private:
     Statement statement_; // after the buffers, so that it is destroyed first
 };
 
-// Whether the column contains the numbers of large objects, as PostgreSQL's type `oid` does. Returns no value if the query was
-// interrupted, by a timeout for example, which is reported: the update could succeed all the same, and would store a 0. If the
-// session was lost, the query is repeated in a new one. Another failure is not reported, because the update fails for the same
-// reason. The query must be prepared, because only then does its failure leave the client's transaction intact.
+// Whether the column contains the numbers of large objects, as PostgreSQL's type `oid` does. Returns no value after a failure,
+// which is reported: the update could succeed all the same, and would store a 0. If the session was lost, the query is repeated
+// in a new one. It reads the catalogue, because the user may have no right to read the column. The query must be prepared,
+// because only then does its failure leave the client's transaction intact.
 std::optional<bool> holds_object_numbers(const TBLOBPLACE& place, const std::string& column, const Operation& operation) {
-    const SqlText question("SELECT CAST(pg_catalog.pg_typeof((SELECT " + column + " FROM " + place.table.qualified_name +
-                           " LIMIT 0)) = CAST('pg_catalog.oid' AS pg_catalog.regtype) AS INT)");
+    const SqlText question("SELECT CAST(count(*) AS INT) FROM pg_catalog.pg_attribute WHERE attrelid = CAST(CAST(? AS text) AS "
+                           "regclass) AND attname = CAST((parse_ident(CAST(? AS text)))[1] AS name) AND "
+                           "atttypid = CAST('pg_catalog.oid' AS regtype)");
     TDBCONNECTION& connection = operation.connection;
     std::int64_t answer = 0;
     const Outcome outcome = repeat_after_repair([&] {
-        Statement statement;
-        const bool is_answered = MyAllocStmt(connection, statement) == SQL_SUCCESS &&
-                                 statement.prepare(question) == SQL_SUCCESS && SQL_SUCCEEDED(statement.execute()) &&
-                                 Fetch_Integer(connection, statement, answer) == SQL_SUCCESS;
-        if (is_answered || (statement && !statement.was_interrupted())) return Outcome::done;
-        return operation.step(
-            {.repair = true, .report = true}, statement, [] { return SQLRETURN{SQL_ERROR}; },
-            [] { return "[UpdateBlob] the type of the column"; });
+        Parameters names;
+        Statement statement; // destroyed before the names
+        const auto ask = [&] {
+            const bool is_answered =
+                MyAllocStmt(connection, statement) == SQL_SUCCESS && statement.prepare(question) == SQL_SUCCESS &&
+                Bind_Texts(connection, statement, {place.table.qualified_name, column}, names) &&
+                SQL_SUCCEEDED(statement.execute()) && Fetch_Integer(connection, statement, answer) == SQL_SUCCESS;
+            return is_answered ? SQLRETURN{SQL_SUCCESS} : SQLRETURN{SQL_ERROR};
+        };
+        return operation.step({.repair = true, .report = true}, statement, ask,
+                              [] { return "[UpdateBlob] the type of the column"; });
     });
     if (outcome != Outcome::done) return std::nullopt;
     return answer == 1;
