@@ -30,6 +30,7 @@ struct TCOLUMNDESCRIPT {
     std::int32_t precision = 0;
     bool found = false;
     bool not_null = false;
+    bool is_float = false;     // on MariaDB; its driver takes a FLOAT(7,2) for a decimal number
     bool is_money = false;     // on PostgreSQL
     bool has_odd_type = false; // on PostgreSQL: a domain, for example, which the driver takes for another type unless it asks
 

@@ -232,9 +232,8 @@ private:
             if (!where.text.empty()) where.text += " AND ";
             where.text += each.text;
             if (!each.is_bound()) continue;
-            where.text +=
-                " = " + Comparable_Value(where.keys.key_mode ? Column_Marker(table_, each.column) : "#PAR#",
-                                         table_.descriptions[static_cast<std::size_t>(each.column - 1)], connection_.driver);
+            where.text += " = " + Comparable_Value(where.keys.key_mode ? Column_Marker(table_, each.column) : "#PAR#",
+                                                   table_.descriptions[static_cast<std::size_t>(each.column - 1)]);
             if (where.keys.key_mode) {
                 const auto place = static_cast<std::size_t>(where.keys.count++);
                 where.keys.columns[place] = each.column;

@@ -84,9 +84,8 @@ std::string Column_Marker(const utility::TTABLECOLUMNS& table, std::int32_t colu
     return is_money ? "CAST(CAST(" + marker + " AS numeric) AS money)" : marker;
 }
 
-std::string Comparable_Value(std::string value, const TCOLUMNDESCRIPT& description, const DriverFacts& driver) {
-    const bool is_float = driver.compares_floats_as_doubles && description.sql_type == SQL_REAL;
-    return is_float ? "CAST(" + value + " AS FLOAT)" : value;
+std::string Comparable_Value(std::string value, const TCOLUMNDESCRIPT& description) {
+    return description.is_float ? "CAST(" + value + " AS FLOAT)" : value;
 }
 
 std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection) {
@@ -94,8 +93,7 @@ std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t c
     const std::string name = QuoteIdentifier(connection, described.column_name);
     const std::string marker = Column_Marker(table, column);
     if (described.kind != TCOLUMNKIND::TIMA || !connection.driver.has_loose_types)
-        return name + " = " +
-               Comparable_Value(marker, table.descriptions[static_cast<std::size_t>(column - 1)], connection.driver);
+        return name + " = " + Comparable_Value(marker, table.descriptions[static_cast<std::size_t>(column - 1)]);
     // The database stores times as texts. One time has several possible texts: with a blank or a "T" before the time of day,
     // with or without a fraction of 0, and at midnight with or without the time of day. The condition contains all of them.
     return name + " IN (SELECT replace(substr(t, 1, iif(t LIKE '% 00:00:00', 10, 23)) || column1, ' ', gap) FROM (SELECT " +

@@ -25,7 +25,7 @@ Spelling Column_Spelling(global::TCOLUMNKIND kind, const TCOLUMNDESCRIPT& descri
 std::string Column_Marker(const utility::TTABLECOLUMNS& table, std::int32_t column);
 std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection);
 // Returns the SQL text for a value in the form in which it can be compared with the column.
-std::string Comparable_Value(std::string value, const TCOLUMNDESCRIPT& description, const DriverFacts& driver);
+std::string Comparable_Value(std::string value, const TCOLUMNDESCRIPT& description);
 
 // Throws an exception for a text that would replace a BLOB by something else. Call this for each value that is written.
 void Check_Written_Value(const utility::TTABLECOLUMNS& table, std::int32_t column, const global::TUNIVALELEM& value,
