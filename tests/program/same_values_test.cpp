@@ -216,8 +216,11 @@ TEST_F(SameValuesOfPostgreSQL, ATextIsNotStoredAsOtherBytes) {
     for (const std::string request : {"update T (1, 'hello')", "upsert T (1, '706')", "insert T (2, '\\x7069')",
                                       "set_row b 1 (1, 'hello!')", "set_cell b 1 2 ('one')", "update P (1, '163840')"})
         EXPECT_NE(run(request).outcome.find("BLOB column"), std::string::npos) << request;
-    expect({{"insert T (2, '70Ef'), (3, NULL), (4, '')", "OK"}});
-    EXPECT_EQ(database.client("SELECT * FROM t ORDER BY id;"), "1|\\x00ff41|163840\n2|\\x70ef|NULL\n3|NULL|NULL\n4|\\x|NULL\n");
+    expect({{"insert T (2, '70Ef'), (3, NULL), (4, '')", "OK"}, {"insert P (5, NULL)", "OK"}, {"update P (2, NULL)", "OK"}});
+    EXPECT_EQ(database.client("SELECT * FROM t ORDER BY id;"),
+              "1|\\x00ff41|163840\n2|\\x70ef|NULL\n3|NULL|NULL\n4|\\x|NULL\n5|NULL|NULL\n");
+    expect({{"update P (5, '')", "OK"}}); // a script that reads a row gets this text for NULL, and writes it back
+    EXPECT_EQ(database.client("SELECT lo_get(picture) FROM t WHERE id = 5;"), "\\x\n");
 }
 
 // In SQLite, a column for numbers may contain numbers, texts or both.

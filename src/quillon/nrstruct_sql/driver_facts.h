@@ -68,7 +68,8 @@ struct DriverFacts {
 
     // PostgreSQL's driver reads a `bytea` column as a text of hexadecimal digits, and takes any text for it as such digits:
     // "hello" becomes two wrong bytes. It reads a large object as its number, but would store a text as a new object. So
-    // Quillon writes nothing but pairs of digits into a `bytea` column, and no text at all into a column of large objects.
+    // Quillon writes nothing but pairs of digits into a `bytea` column, and no text into a column of large objects. An empty
+    // text is an empty BLOB in both.
     bool takes_texts_for_digits;
 
     // MariaDB and MySQL send a number as a number, even when the parameter is declared as a text. For a text column the server

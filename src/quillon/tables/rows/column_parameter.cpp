@@ -19,8 +19,9 @@ namespace {
 bool is_misread(std::string_view text, const TCOLUMNDESCRIPT& blob_column, const DriverFacts& driver) {
     const auto consists_of = [&](const char* characters) { return text.find_first_not_of(characters) == text.npos; };
     if (driver.has_loose_types) return text.starts_with("X'") && consists_of("X0123456789ABCDEF'");
+    if (!driver.takes_texts_for_digits || text.empty()) return false;
     const bool is_large_object = blob_column.has_odd_type;
-    return driver.takes_texts_for_digits && (is_large_object || text.size() % 2 != 0 || !consists_of("0123456789ABCDEFabcdef"));
+    return is_large_object || text.size() % 2 != 0 || !consists_of("0123456789ABCDEFabcdef");
 }
 
 } // namespace
@@ -104,7 +105,8 @@ void Check_Written_Value(const utility::TTABLECOLUMNS& table, std::int32_t colum
                          const DriverFacts& driver) {
     const auto place = static_cast<std::size_t>(column - 1);
     const auto* const text = std::get_if<std::string>(&value.payload());
-    if (!text || !is_binary_type(table.descriptions[place].sql_type)) return;
+    const bool is_null = !value.status.has(global::TSTATUSBIT::VALID);
+    if (!text || is_null || !is_binary_type(table.descriptions[place].sql_type)) return;
     if (is_misread(*text, table.descriptions[place], driver))
         throw errors::RANGE_ERROR("this text cannot be written into the BLOB column \"" +
                                   std::string(std::string_view(table.structure->columns[place].column_name)) + "\"");
