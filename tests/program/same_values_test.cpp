@@ -203,18 +203,23 @@ TEST_F(SameValuesOfSQLite, ABlobIsNotReplacedByItsText) {
     EXPECT_EQ(database.client("SELECT typeof(picture), name FROM t;"), "blob|X'89504E47'\ntext|two\n");
 }
 
-// The driver reads a BLOB as hexadecimal digits, or as the number of a large object, and takes every text for such digits.
-TEST_F(SameValuesOfPostgreSQL, ATextIsNotStoredAsOtherBytes) {
+// The driver reads a BLOB as hexadecimal digits, or as the number of a large object, and takes every value for such digits.
+TEST_F(SameValuesOfPostgreSQL, AValueIsNotStoredAsOtherBytes) {
     database.client("CREATE DOMAIN lo AS oid; CREATE TABLE t (id INTEGER PRIMARY KEY, b BYTEA, picture LO);"
                     "INSERT INTO t VALUES (1, '\\x00ff41', 163840);");
     run("structure ROW id:INT b:TEXT");
     run("structure PICTURE id:INT picture:TEXT");
     run("table T PLANT ROW public.t 1");
     run("table P PLANT PICTURE public.t 1");
+    run("structure NUMBER id:INT b:REAL");
+    run("structure TIME id:INT b:TIMA");
+    run("table N PLANT NUMBER public.t 1");
+    run("table M PLANT TIME public.t 1");
     run("browse b T 5 edit order id");
     expect({{"read T (1)", "OK\n1|00ff41"}, {"update T (1, '00ff41')", "OK"}, {"read P (1)", "OK\n1|163840"}});
-    for (const std::string request : {"update T (1, 'hello')", "upsert T (1, '706')", "insert T (2, '\\x7069')",
-                                      "set_row b 1 (1, 'hello!')", "set_cell b 1 2 ('one')", "update P (1, '163840')"})
+    for (const std::string request :
+         {"update T (1, 'hello')", "upsert T (1, '706')", "insert T (2, '\\x7069')", "set_row b 1 (1, 'hello!')",
+          "set_cell b 1 2 ('one')", "update P (1, '163840')", "update N (1, 1234)", "insert M (2, 2024-06-07 08:09:10.250)"})
         EXPECT_NE(run(request).outcome.find("BLOB column"), std::string::npos) << request;
     expect({{"insert T (2, '70Ef'), (3, NULL), (4, '')", "OK"}, {"insert P (5, NULL)", "OK"}, {"update P (2, NULL)", "OK"}});
     EXPECT_EQ(database.client("SELECT * FROM t ORDER BY id;"),

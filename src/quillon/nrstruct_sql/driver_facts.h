@@ -66,10 +66,10 @@ struct DriverFacts {
     // into a column that is declared as a BLOB.
     bool has_loose_types;
 
-    // PostgreSQL's driver reads a `bytea` column as a text of hexadecimal digits, and takes any text for it as such digits:
-    // "hello" becomes two wrong bytes. It reads a large object as its number, but would store a text as a new object. So
-    // Quillon writes nothing but pairs of digits into a `bytea` column, and no text into a column of large objects. An empty
-    // text is an empty BLOB in both.
+    // PostgreSQL's driver reads a `bytea` column as a text of hexadecimal digits, and takes any text, number or time for it as
+    // such digits: "hello" becomes two wrong bytes. It reads a large object as its number, but would store a text as a new
+    // object. So Quillon writes nothing but texts of pairs of digits into a `bytea` column, and no value into a column of large
+    // objects. An empty text is an empty BLOB in both.
     bool takes_texts_for_digits;
 
     // MariaDB and MySQL send a number as a number, even when the parameter is declared as a text. For a text column the server

@@ -104,11 +104,12 @@ std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t c
 void Check_Written_Value(const utility::TTABLECOLUMNS& table, std::int32_t column, const global::TUNIVALELEM& value,
                          const DriverFacts& driver) {
     const auto place = static_cast<std::size_t>(column - 1);
-    const auto* const text = std::get_if<std::string>(&value.payload());
     const bool is_null = !value.status.has(global::TSTATUSBIT::VALID);
-    if (!text || is_null || !is_binary_type(table.descriptions[place].sql_type)) return;
-    if (is_misread(*text, table.descriptions[place], driver))
-        throw errors::RANGE_ERROR("this text cannot be written into the BLOB column \"" +
+    if (is_null || !is_binary_type(table.descriptions[place].sql_type)) return;
+    const auto* const text = std::get_if<std::string>(&value.payload());
+    const bool is_refused = text ? is_misread(*text, table.descriptions[place], driver) : driver.takes_texts_for_digits;
+    if (is_refused)
+        throw errors::RANGE_ERROR("this value cannot be written into the BLOB column \"" +
                                   std::string(std::string_view(table.structure->columns[place].column_name)) + "\"");
 }
 

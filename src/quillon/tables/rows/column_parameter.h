@@ -27,7 +27,7 @@ std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t c
 // Returns the SQL text for a value in the form in which it can be compared with the column.
 std::string Comparable_Value(std::string value, const TCOLUMNDESCRIPT& description);
 
-// Throws an exception for a text that would replace a BLOB by something else. Call this for each value that is written.
+// Throws an exception for a value that would replace a BLOB by something else. Call this for each value that is written.
 void Check_Written_Value(const utility::TTABLECOLUMNS& table, std::int32_t column, const global::TUNIVALELEM& value,
                          const DriverFacts& driver);
 
