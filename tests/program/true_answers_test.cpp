@@ -7,6 +7,7 @@
 
 #include "tests/kernel/rows_text.h"
 #include "tests/program/database_run.h"
+#include "tests/support/eventually.h"
 #include "values/global/record.h"
 
 using namespace std::string_literals;
@@ -747,6 +748,39 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterACallThatHidesTheLossOfItsWork) {
             expect({{"close t", ""}, {"delete T where v > 2", "OK"}});
         }
     }
+}
+
+// A transaction that uses an Aria table has no savepoints, and the server does not count every statement that commits.
+TEST_F(TrueAnswersOfMariadb, ACommitSucceedsAfterACallThatHasTakenNothingBack) {
+    database.client("CREATE TABLE a (v INTEGER) ENGINE = Aria; CREATE PROCEDURE p() INSERT INTO t VALUES ('n', 4);"
+                    "CREATE PROCEDURE resets() RESET QUERY CACHE;");
+    for (const auto& [statement, call] : {std::pair("SELECT * FROM a", "p()"), {"SELECT 1", "resets()"}}) {
+        expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
+        EXPECT_TRUE(run("execute in "s + statement).outcome.starts_with("OK"));
+        EXPECT_TRUE(run("execute in CALL "s + call).outcome.starts_with("OK"));
+        expect({{"commit t", "OK"}, {"close t", ""}});
+        EXPECT_EQ(rows(), at_first + (call == "p()"s ? "m|3\nn|4\n"s : "m|3\n"s));
+        expect({{"delete T where v > 2", "OK"}});
+    }
+}
+
+TEST_F(TrueAnswersOfMariadb, TableLocksEndWithTheHandleThatHasTakenThem) {
+    run("database PLANT " + database.data_source() + " NTC=1;PRE=2");
+    const auto is_locked = [&] {
+        return database.client("SET lock_wait_timeout = 1;\nDELIMITER //\nBEGIN NOT ATOMIC DECLARE EXIT HANDLER FOR 1205 "
+                               "SELECT 'locked'; UPDATE t SET v = v; END//") == "locked\n";
+    };
+    expect({{"begin s PLANT", "OK"}, {"connect in PLANT@s", "OK"}, {"execute in LOCK TABLES t WRITE", "OK, 0 rows"}});
+    expect({{"insert T@s ('m', 3)", "OK"}, {"commit s", "OK"}, {"insert T@s ('n', 4)", "OK"}, {"close in", ""}});
+    EXPECT_TRUE(is_locked());
+    expect({{"close s", ""}});
+    EXPECT_TRUE(eventually([&] { return !is_locked(); }));
+    EXPECT_EQ(rows(), at_first + "m|3\n"s) << "what was not committed is gone";
+
+    expect({{"connect d PLANT", "OK"}, {"execute d LOCK TABLES t WRITE", "OK, 0 rows"}});
+    EXPECT_TRUE(is_locked());
+    expect({{"close d", ""}, {"select PLANT INT SELECT 1", "OK\n1"}});
+    EXPECT_FALSE(is_locked());
 }
 
 // With the server's autocommit mode, a rollback would undo nothing.

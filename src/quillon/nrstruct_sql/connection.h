@@ -74,6 +74,7 @@ struct TDBCONNECTION {
     // worker clears this.
     bool has_own_end = false;
     bool may_be_in_autocommit = false;          // since the last statement, and the driver may not know it
+    bool has_locked_tables = false;             // in the present request; the worker clears this
     std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
     // The database has rolled back a part of the client's transaction, so it cannot be committed.
     bool is_transaction_void = false;

@@ -71,6 +71,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .ends_transactions_unasked = sqlite,
         .errors_end_transactions = like_mysql,
         .follows_autocommit = like_mysql,
+        .keeps_table_locks = like_mysql,
         .rolls_back_unasked = postgresql,
         .syntax_error_rolls_back = postgresql,
         .overlooks_prepared_ends = postgresql,

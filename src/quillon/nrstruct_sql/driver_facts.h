@@ -260,6 +260,10 @@ struct DriverFacts {
     // procedure.
     bool follows_autocommit;
 
+    // With MariaDB and MySQL, the locks of a `LOCK TABLES` outlive their transaction. Quillon releases them when the handle that
+    // has taken them is closed (worker/close.cpp).
+    bool keeps_table_locks;
+
     // PostgreSQL's driver rolls back the whole transaction after some errors, and with some settings of the data source after
     // every error. After other errors, for example that of a ROLLBACK TO a missing savepoint, it leaves the transaction aborted
     // at the server, and reports the next commit as a success. After an error in a transaction that has changed something,

@@ -47,17 +47,19 @@ std::optional<std::vector<Row>> ask(TDBCONNECTION& connection, const std::string
 }
 
 std::optional<TransactionEnds> count_ends(TDBCONNECTION& connection) {
-    const auto rows = ask(connection,
-                          "SHOW SESSION STATUS WHERE Variable_name RLIKE "
-                          "'^Com_(rollback|commit|begin|truncate|analyze|check|optimize|repair|flush|(grant|revoke|rename).*|"
-                          "(create|alter|drop)_(?!temporary).*)$'",
-                          2);
+    const auto rows = ask(
+        connection,
+        "SHOW SESSION STATUS WHERE Variable_name RLIKE "
+        "'^Handler_rollback$|^Com_(rollback|commit|begin|truncate|analyze|check|optimize|repair|flush|(grant|revoke|rename).*|"
+        "(create|alter|drop)_(?!temporary).*)$'",
+        2);
     if (!rows || rows->empty()) return std::nullopt;
     TransactionEnds ends;
     for (const Row& row : *rows) {
-        std::int64_t& count = row[0] == "Com_rollback" ? ends.rollbacks
-                              : row[0] == "Com_commit" ? ends.commits
-                                                       : ends.beginnings;
+        std::int64_t& count = row[0] == "Handler_rollback" ? ends.undone
+                              : row[0] == "Com_rollback"   ? ends.rollbacks
+                              : row[0] == "Com_commit"     ? ends.commits
+                                                           : ends.beginnings;
         count += std::atoll(row[1].c_str());
     }
     return ends;
@@ -75,18 +77,21 @@ bool runs_procedure(std::string_view sql) {
 
 TransactionEnds mark_transaction(TDBCONNECTION& connection) {
     Exec_Direct_Once(connection, "SAVEPOINT " + std::string(savepoint));
-    return count_ends(connection).value_or(TransactionEnds{.rollbacks = -1});
+    return count_ends(connection).value_or(TransactionEnds{.rollbacks = -1, .undone = -1});
 }
 
 // The savepoint disappears when its transaction ends, whether by a commit or by a rollback. If several transactions have ended,
 // their order is unknown. Usually, a procedure begins each transaction that it commits. If it has begun more than it has
-// committed, it has failed in a transaction of its own, so the earlier work was not lost.
+// committed, it has failed in a transaction of its own, so the earlier work was not lost. There is no savepoint if the
+// transaction uses an Aria table, and some statements that commit are not counted. But if nothing has been rolled back, nothing
+// is lost.
 bool has_lost_marked_work(TDBCONNECTION& connection, const TransactionEnds& before) {
     const bool is_deadlock = threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)");
     const bool has_switched = is_in_autocommit(connection); // this commits without being counted
     if (Exec_Direct_Once(connection, "RELEASE SAVEPOINT " + std::string(savepoint))) return false;
     const std::optional<TransactionEnds> now = count_ends(connection);
     if (!now) return true;
+    if (now->undone == before.undone) return false;
     const std::int64_t commits = now->commits - before.commits, beginnings = now->beginnings - before.beginnings;
     const bool is_rolled_back =
         now->rollbacks > before.rollbacks || is_deadlock || (commits + beginnings == 0 && !has_switched);

@@ -111,6 +111,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     ends_transaction_ =
         (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_, driver.dialect);
     may_set_autocommit_ = driver.follows_autocommit && may_set_autocommit(sql.text_);
+    locks_tables_ = driver.keeps_table_locks && has_statement(sql.text_, driver.dialect, {"LOCK", "FLUSH"});
     changes_time_format_ = driver.reads_iso_times_only && sql.text_ != iso_times && may_change_time_format(sql.text_);
     may_set_character_set_ = !driver.character_set.empty() && may_set_character_set(sql.text_, driver.dialect);
     const auto other = other_form(sql.text_);
@@ -154,6 +155,7 @@ SQLRETURN Statement::note_work(SQLRETURN executed) const {
     if (handle_ && may_set_autocommit_) connection_->may_be_in_autocommit = true;
     if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
     connection_->has_work = true;
+    if (locks_tables_) connection_->has_locked_tables = true;
     if (changes_time_format_) Exec_Direct_Once(*connection_, iso_times);
     if (ends_transaction_) note_own_end(*connection_);
     return executed;

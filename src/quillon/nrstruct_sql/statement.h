@@ -117,6 +117,7 @@ private:
     // What its last text may do:
     mutable bool ends_transaction_ = false;
     mutable bool may_set_autocommit_ = false;
+    mutable bool locks_tables_ = false;
     mutable bool changes_time_format_ = false;
 };
 

@@ -90,9 +90,10 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
 
     // --- of the thread alone
     OpenHandles handles;
-    std::set<std::uint32_t> changed_tables; // by its database transaction since the last commit, which refreshes them
-    std::string comment;                    // of the request that is executed
-    TTIMEZONE zone;                         // of the database's times, for this request
+    std::optional<std::int32_t> lock_holder; // the handle that has executed a LOCK TABLES
+    std::set<std::uint32_t> changed_tables;  // by its database transaction since the last commit, which refreshes them
+    std::string comment;                     // of the request that is executed
+    TTIMEZONE zone;                          // of the database's times, for this request
 };
 
 // Gives the connection the settings of its database: the name, `DEBUG`, and how times are stored.

@@ -6,6 +6,7 @@
 
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/select_statement.h"
 #include "quillon/reports/refresh.h"
 #include "quillon/state/db_log.h"
@@ -32,6 +33,7 @@ public:
             if (con_.is_independent() && con_.handles.count() == 0) roll_back(4);
             refresh_others();
         }
+        release_table_locks();
         if (is_traced_) trace(" END");
     }
 
@@ -80,6 +82,18 @@ private:
         end_handle(*handle_, 6);
         con_.changed_tables.clear();
         at(14);
+    }
+
+    // Otherwise, all others would wait for a client that has forgotten its locks, or is gone. The release commits, so it waits
+    // until no other handle can have work in this session.
+    void release_table_locks() const {
+        if (!con_.lock_holder || con_.handles.find(*con_.lock_holder)) return;
+        const bool is_shared = con_.Task_NTC && !con_.is_independent();
+        if (con_.handles.count() > 0 && !is_shared) return;
+        con_.lock_holder.reset();
+        if (Is_Not_Open(con_)) return;
+        nrstruct_sql::Exec_Direct_Once(con_, "UNLOCK TABLES");
+        Rollback(con_);
     }
 
     void refresh_others() const {

@@ -117,6 +117,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
     at(request.known.positions.first);
 
     run_executor();
+    if (std::exchange(con.has_locked_tables, false)) con.lock_holder = fields.Handle;
     Request_Done(con, request);
 
     log_long_request(con, *request.message, start);
