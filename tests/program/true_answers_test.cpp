@@ -727,7 +727,7 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterAConflictThatHasTakenItsWorkBack) 
 TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterACallThatHidesTheLossOfItsWork) {
     database.client(R"(DELIMITER //
         CREATE PROCEDURE p(how INTEGER) BEGIN
-            DECLARE EXIT HANDLER FOR SQLEXCEPTION IF how = 1 THEN ROLLBACK; END IF;
+            DECLARE EXIT HANDLER FOR SQLEXCEPTION IF how = 1 THEN ROLLBACK; ELSEIF how = 4 THEN ROLLBACK TO s; END IF;
             IF how = 2 THEN START TRANSACTION; COMMIT; END IF;
             IF how = 3 THEN DROP SEQUENCE IF EXISTS s; END IF;
             INSERT INTO t VALUES ('a', 0);
@@ -736,15 +736,19 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterACallThatHidesTheLossOfItsWork) {
     for (const std::string request :
          {"execute in CALL p(#)", "select PLANT@t INT CALL p(#)", "prepare in INT CALL p(#)", "call in (0), (#) CALL p(?)",
           "execute in SET STATEMENT lock_wait_timeout = 5 FOR CALL p(#)", "execute in /*!50000 CALL p(#) */"}) {
-        for (const std::string how : {"0", "1", "2", "3"}) {
+        for (const std::string how : {"0", "1", "2", "3", "4"}) {
             const std::string line = std::string(request).replace(request.find('#'), 1, how);
             SCOPED_TRACE(line);
-            expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
+            const bool is_lost = how == "1" || how == "4";
+            expect({{"begin t PLANT", "OK"},
+                    {"connect in PLANT@t", "OK"},
+                    {"execute in SAVEPOINT s", "OK, 0 rows"},
+                    {"insert T@t ('m', 3)", "OK"}});
             EXPECT_TRUE(run(line).outcome.starts_with("OK"));
             expect({{"insert T@t ('n', 4)", "OK"}});
-            if (how != "1") expect({{"commit t", "OK"}});
-            if (how == "1") expect_failure("commit t");
-            EXPECT_EQ(rows(), at_first + (how == "1" ? ""s : "m|3\nn|4\n"s));
+            if (!is_lost) expect({{"commit t", "OK"}});
+            if (is_lost) expect_failure("commit t");
+            EXPECT_EQ(rows(), at_first + (is_lost ? ""s : "m|3\nn|4\n"s));
             expect({{"close t", ""}, {"delete T where v > 2", "OK"}});
         }
     }
@@ -778,8 +782,11 @@ TEST_F(TrueAnswersOfMariadb, TableLocksEndWithTheHandleThatHasTakenThem) {
     EXPECT_EQ(rows(), at_first + "m|3\n"s) << "what was not committed is gone";
 
     expect({{"connect d PLANT", "OK"}, {"execute d LOCK TABLES t WRITE", "OK, 0 rows"}});
+    expect({{"connect e PLANT", "OK"}, {"execute e FLUSH STATUS", "OK, 0 rows"}, {"close e", ""}});
     EXPECT_TRUE(is_locked());
     expect({{"close d", ""}, {"select PLANT INT SELECT 1", "OK\n1"}});
+    EXPECT_FALSE(is_locked());
+    run("select PLANT INT LOCK TABLES t WRITE");
     EXPECT_FALSE(is_locked());
 }
 

@@ -47,19 +47,19 @@ std::optional<std::vector<Row>> ask(TDBCONNECTION& connection, const std::string
 }
 
 std::optional<TransactionEnds> count_ends(TDBCONNECTION& connection) {
-    const auto rows = ask(
-        connection,
-        "SHOW SESSION STATUS WHERE Variable_name RLIKE "
-        "'^Handler_rollback$|^Com_(rollback|commit|begin|truncate|analyze|check|optimize|repair|flush|(grant|revoke|rename).*|"
-        "(create|alter|drop)_(?!temporary).*)$'",
-        2);
+    const auto rows = ask(connection,
+                          "SHOW SESSION STATUS WHERE Variable_name RLIKE "
+                          "'^Handler_(savepoint_)?rollback$|"
+                          "^Com_(rollback|commit|begin|truncate|analyze|check|optimize|repair|flush|(grant|revoke|rename).*|"
+                          "(create|alter|drop)_(?!temporary).*)$'",
+                          2);
     if (!rows || rows->empty()) return std::nullopt;
     TransactionEnds ends;
     for (const Row& row : *rows) {
-        std::int64_t& count = row[0] == "Handler_rollback" ? ends.undone
-                              : row[0] == "Com_rollback"   ? ends.rollbacks
-                              : row[0] == "Com_commit"     ? ends.commits
-                                                           : ends.beginnings;
+        std::int64_t& count = row[0].starts_with("Handler") ? ends.undone
+                              : row[0] == "Com_rollback"    ? ends.rollbacks
+                              : row[0] == "Com_commit"      ? ends.commits
+                                                            : ends.beginnings;
         count += std::atoll(row[1].c_str());
     }
     return ends;

@@ -145,6 +145,11 @@ bool may_change_time_format(std::string_view sql) {
 
 bool may_set_autocommit(std::string_view sql) { return sql.find("@@") != none && contains(sql, "AUTOCOMMIT"); }
 
+bool locks_tables(std::string_view sql) {
+    return has_statement(sql, Dialect::mariadb, {"LOCK", "FLUSH", "SET"}) &&
+           has_word(sql, Dialect::mariadb, {"TABLE", "TABLES"}) && has_word(sql, Dialect::mariadb, {"LOCK", "EXPORT"});
+}
+
 bool copies_through_client(std::string_view sql) {
     if (sql.find('{') == none && !has_statement(sql, Dialect::postgresql, {"COPY"})) return false;
     return may_hold(sql, Dialect::postgresql, has_client_copy);

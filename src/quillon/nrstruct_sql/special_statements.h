@@ -36,6 +36,9 @@ bool copies_through_client(std::string_view sql);
 // Whether the text may set MariaDB's autocommit mode in a way that the driver does not notice.
 bool may_set_autocommit(std::string_view sql);
 
+// Whether the text may lock tables of MariaDB until an UNLOCK TABLES.
+bool locks_tables(std::string_view sql);
+
 // Whether the text may choose the character set in which its session exchanges texts.
 bool may_set_character_set(std::string_view sql, Dialect dialect);
 

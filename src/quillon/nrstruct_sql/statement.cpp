@@ -66,6 +66,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     hidden_error_ = std::exchange(other.hidden_error_, std::nullopt);
     ends_transaction_ = std::exchange(other.ends_transaction_, false);
     may_set_autocommit_ = std::exchange(other.may_set_autocommit_, false);
+    locks_tables_ = std::exchange(other.locks_tables_, false);
     changes_time_format_ = std::exchange(other.changes_time_format_, false);
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
@@ -111,7 +112,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     ends_transaction_ =
         (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_, driver.dialect);
     may_set_autocommit_ = driver.follows_autocommit && may_set_autocommit(sql.text_);
-    locks_tables_ = driver.keeps_table_locks && has_statement(sql.text_, driver.dialect, {"LOCK", "FLUSH"});
+    locks_tables_ = driver.keeps_table_locks && locks_tables(sql.text_);
     changes_time_format_ = driver.reads_iso_times_only && sql.text_ != iso_times && may_change_time_format(sql.text_);
     may_set_character_set_ = !driver.character_set.empty() && may_set_character_set(sql.text_, driver.dialect);
     const auto other = other_form(sql.text_);

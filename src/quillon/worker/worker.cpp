@@ -62,7 +62,10 @@ TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
 }
 
 void Worker::close_own_handle() {
-    if (const auto id = std::exchange(own_handle_, std::nullopt)) Close_Transaction(*this, *id, false);
+    const auto id = std::exchange(own_handle_, std::nullopt);
+    if (!id) return;
+    if (std::exchange(con.has_locked_tables, false)) con.lock_holder = *id;
+    Close_Transaction(*this, *id, false);
 }
 
 void Worker::answer(std::unique_ptr<m::CMESSAGE> message) { answer({std::move(message), request_->message->header.priority}); }
