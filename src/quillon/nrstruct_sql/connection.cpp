@@ -343,10 +343,12 @@ std::string probe_statement(const TDBCONNECTION& connection) {
     }
 }
 
-// Whether the server has refused the statement because an error has aborted the transaction. PostgreSQL does so until the
-// transaction ends.
-bool is_transaction_aborted(const Statement& refused) {
-    return sql_3x::utils::Get_Error_Text(nullptr, nullptr, refused.handle()).text.starts_with("(25P02)");
+// Whether the server itself has refused the test statement, so the session is sound. PostgreSQL refuses every statement in a
+// transaction that an error has aborted. MariaDB refuses it while all clients together have too many prepared statements.
+bool has_server_refused(const Statement& refused) {
+    constexpr std::int32_t too_many_prepared = 1461;
+    const auto error = sql_3x::utils::Get_Error_Text(nullptr, nullptr, refused.handle());
+    return error.text.starts_with("(25P02)") || error.code == too_many_prepared;
 }
 
 // Returns an empty text for the databases that need no such statement.
@@ -596,7 +598,7 @@ bool IsConnectionBroken(TDBCONNECTION& connection) {
                SQL_SUCCEEDED(SQLTablesW(statement.handle(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0));
     };
     const bool has_answered = SQL_SUCCEEDED(statement.execute(SqlText(probe_statement(connection)))) ||
-                              is_transaction_aborted(statement) || lists_tables();
+                              has_server_refused(statement) || lists_tables();
     connection.has_work = had_work;
     if (!has_answered) connection.last_error = "[IsConnectionBroken] SQLTables";
     return !has_answered;

@@ -49,17 +49,17 @@ std::optional<std::vector<Row>> ask(TDBCONNECTION& connection, const std::string
 std::optional<TransactionEnds> count_ends(TDBCONNECTION& connection) {
     const auto rows = ask(connection,
                           "SHOW SESSION STATUS WHERE Variable_name RLIKE "
-                          "'^Handler_(savepoint_)?rollback$|"
+                          "'^Handler_(savepoint_)?rollback$|^Com_savepoint$|"
                           "^Com_(rollback|commit|begin|truncate|analyze|check|optimize|repair|flush|(grant|revoke|rename).*|"
                           "(create|alter|drop)_(?!temporary).*)$'",
                           2);
     if (!rows || rows->empty()) return std::nullopt;
     TransactionEnds ends;
     for (const Row& row : *rows) {
-        std::int64_t& count = row[0].starts_with("Handler") ? ends.undone
-                              : row[0] == "Com_rollback"    ? ends.rollbacks
-                              : row[0] == "Com_commit"      ? ends.commits
-                                                            : ends.beginnings;
+        std::int64_t& count = row[0].starts_with("Handler") || row[0] == "Com_savepoint" ? ends.undone
+                              : row[0] == "Com_rollback"                                 ? ends.rollbacks
+                              : row[0] == "Com_commit"                                   ? ends.commits
+                                                                                         : ends.beginnings;
         count += std::atoll(row[1].c_str());
     }
     return ends;
@@ -92,6 +92,7 @@ bool has_lost_marked_work(TDBCONNECTION& connection, const TransactionEnds& befo
     const std::optional<TransactionEnds> now = count_ends(connection);
     if (!now) return true;
     if (now->undone == before.undone) return false;
+    if (now->undone < before.undone) return true; // the counters have been reset, and tell nothing
     const std::int64_t commits = now->commits - before.commits, beginnings = now->beginnings - before.beginnings;
     const bool is_rolled_back =
         now->rollbacks > before.rollbacks || is_deadlock || (commits + beginnings == 0 && !has_switched);

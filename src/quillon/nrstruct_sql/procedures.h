@@ -19,7 +19,9 @@ struct TransactionEnds {
     std::int64_t rollbacks = 0;
     std::int64_t commits = 0;
     std::int64_t beginnings = 0; // of transactions and definitions, which commit what was there before
-    std::int64_t undone = 0;     // how often the storage engines have rolled something back, for whatever reason
+    // How often the storage engines have rolled something back, for whatever reason. Savepoints are counted, too: there is at
+    // least the mark, so the number changes when a procedure resets the counters.
+    std::int64_t undone = 0;
 };
 
 // Marks the transaction. Call this before a procedure runs in a transaction in which something has been executed.

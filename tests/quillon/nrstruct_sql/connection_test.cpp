@@ -61,10 +61,12 @@ TEST(Connection, IsBrokenOnlyIfTheServerDoesNotAnswer) {
         const char* script;
         bool is_broken;
         std::size_t questions;
-    } cases[] = {{"", false, 1},
-                 {"answer SQLExecDirectW ERROR 42000 1 FROM is missing\n", false, 2},
-                 {"answer SQLExecDirectW ERROR 25P02 1 current transaction is aborted\n", false, 1},
-                 {"answer SQLExecDirectW DEAD 08S01 1 gone\n", true, 2}};
+    } cases[] = {
+        {"", false, 1},
+        {"answer SQLExecDirectW ERROR 42000 1 FROM is missing\n", false, 2},
+        {"answer SQLExecDirectW ERROR 25P02 1 current transaction is aborted\n", false, 1},
+        {"answer SQLExecDirectW ERROR 42000 1461 Can't create more than max_prepared_stmt_count statements\n", false, 1},
+        {"answer SQLExecDirectW DEAD 08S01 1 gone\n", true, 2}};
     for (const auto& expected : cases) {
         SCOPED_TRACE(expected.script);
         const ScriptedDriver driver;
