@@ -106,7 +106,8 @@ TEST_F(Tls, WhoIsAccepted) {
         {[](auto& client, auto&) { client.Trusted = {""}; }, "no start line", closed},
         {[](auto&, auto& server) { server.Private_Key = ""; }, closed, "no shared cipher"},
         {[](auto&, auto& server) { server.Certificate = "text"; }, closed, "no start line"},
-        {[&](auto&, auto& server) { server.Private_Key = encrypted_key; }, closed, "bad decrypt"},
+        // The decryption notices a wrong password only in 255 of 256 cases. Otherwise, the key cannot be read.
+        {[&](auto&, auto& server) { server.Private_Key = encrypted_key; }, closed, " routines::"},
         {[&](auto&, auto& server) { server.Private_Key = credentials::text("own/client_key.pem"); }, closed,
          "key values mismatch"},
         {[&](auto&, auto& server) { server.Private_Key = other_type; }, closed, "no certificate assigned"},
