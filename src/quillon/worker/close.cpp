@@ -84,8 +84,9 @@ private:
         at(14);
     }
 
-    // Otherwise, all others would wait for a client that has forgotten its locks, or is gone. The release commits, so it waits
-    // until no other handle can have work in this session.
+    // Ends the locks of a LOCK TABLES when the handle that has taken them is closed. Otherwise, all others would wait for a
+    // client that has forgotten its locks, or is gone. The release commits, so it is put off while other handles can have work
+    // in this session that is not committed.
     void release_table_locks() const {
         if (!con_.lock_holder || con_.handles.find(*con_.lock_holder)) return;
         const bool is_shared = con_.Task_NTC && !con_.is_independent();

@@ -31,6 +31,11 @@ void leave_table(const TTRANSDETAIL& handle, const THANDLEFACTS& successor) {
     Refresh_After_End(handle);
 }
 
+// Notes the handle of the present request if the request has locked tables. They are released when this handle is closed.
+void note_table_locks(TCONDETAIL& con, std::int32_t handle) {
+    if (std::exchange(con.has_locked_tables, false)) con.lock_holder = handle;
+}
+
 void log_long_request(const TCONDETAIL& con, const m::CMESSAGE& request, std::int64_t start) {
     const std::int32_t limit = con.parameters().LO;
     const double seconds = rt_util::Seconds_Since(start);
@@ -64,7 +69,7 @@ TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
 void Worker::close_own_handle() {
     const auto id = std::exchange(own_handle_, std::nullopt);
     if (!id) return;
-    if (std::exchange(con.has_locked_tables, false)) con.lock_holder = *id;
+    note_table_locks(con, *id);
     Close_Transaction(*this, *id, false);
 }
 
@@ -120,7 +125,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
     at(request.known.positions.first);
 
     run_executor();
-    if (std::exchange(con.has_locked_tables, false)) con.lock_holder = fields.Handle;
+    note_table_locks(con, fields.Handle);
     Request_Done(con, request);
 
     log_long_request(con, *request.message, start);

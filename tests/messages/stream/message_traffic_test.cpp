@@ -116,13 +116,12 @@ TEST_P(MessageTraffic, ArrivesWholeAndLeavesNothingBehind) {
     for (const bool packed : {false, true}) {
         const Use before;
         exchange(way, tls, packed);
-        // The streams close their transports shortly after the test has released them.
         // On a busy computer, the pools may have started more threads, which keep some memory.
         const std::size_t most_bytes = before.bytes + 200'000;
         const auto all_is_back = [&](const Use& use) {
             return use.descriptors <= before.descriptors && use.bytes < most_bytes;
         };
-        Use after;
+        Use after; // the streams close their transports shortly after the test has released them
         for (int i = 0; i < 2000 && !all_is_back(after); ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
             after = Use();
