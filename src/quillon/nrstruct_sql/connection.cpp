@@ -33,7 +33,7 @@ bool may_be_asked(const TDBCONNECTION& connection) { return !connection.is_unusa
 
 // Returns true if the database had ended the transaction: only then can a new one begin. The driver takes the new one for the
 // old one, which it believes to be open.
-bool begins_anew(TDBCONNECTION& connection) {
+bool begin_if_ended(TDBCONNECTION& connection) {
     Statement statement;
     return connection.driver.ends_transactions_unasked && statement.allocate(connection) == SQL_SUCCESS &&
            SQL_SUCCEEDED(statement.execute(SqlText("BEGIN")));
@@ -46,7 +46,7 @@ SQLRETURN disconnect(TDBCONNECTION& connection) {
     SQLRETURN result = SQLDisconnect(connection.handle);
     if (!SQL_SUCCEEDED(result)) {
         const auto roll_back = [&] { return SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK); };
-        if (may_be_asked(connection) && !SQL_SUCCEEDED(roll_back()) && begins_anew(connection)) roll_back();
+        if (may_be_asked(connection) && !SQL_SUCCEEDED(roll_back()) && begin_if_ended(connection)) roll_back();
         while (!connection.statements.empty()) connection.statements.back()->free();
         result = SQLDisconnect(connection.handle);
     }
@@ -58,11 +58,7 @@ void forget_handles(TDBCONNECTION& connection) {
     connection.environment = nullptr;
     connection.handle = nullptr;
     connection.connected = false;
-    connection.commit_pending = false;
-    connection.rollback_pending = false;
-    connection.has_work = false;
-    connection.before_call.reset();
-    connection.is_transaction_void = false;
+    connection.transaction = {};
     connection.is_unusable = false;
 }
 
@@ -381,17 +377,17 @@ std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
         return "the connection is dead";
     }
     if (connection.is_unusable) return "the connection is broken";
-    return connection.is_transaction_void ? "the database has rolled the transaction back" : "";
+    return connection.transaction.is_void ? "the database has rolled the transaction back" : "";
 }
 
 bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (Is_Not_Open(connection)) return false;
-    if (connection.rollback_pending) completion = SQL_ROLLBACK;
+    if (connection.transaction.rollback_pending) completion = SQL_ROLLBACK;
     const bool is_known = connection.is_unusable; // this failure is in the log already
     if (const std::string_view obstacle = completion == SQL_COMMIT ? obstacle_to_commit(connection) : ""; !obstacle.empty()) {
         connection.broken = true;
         if (!is_known) log_failure(connection, completion, std::string(obstacle));
-        if (connection.is_transaction_void) end_transaction(connection, SQL_ROLLBACK); // end what is left of it
+        if (connection.transaction.is_void) end_transaction(connection, SQL_ROLLBACK); // end what is left of it
         return false;
     }
     if (!may_be_asked(connection)) {
@@ -399,19 +395,16 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
         return false;
     }
     const auto end = [&](SQLSMALLINT how) { return SQLTransact(connection.environment, connection.handle, how); };
-    const auto note_end = [&] {
-        connection.commit_pending = connection.rollback_pending = connection.has_work = connection.is_transaction_void = false;
-    };
     const SQLRETURN result = end(completion);
     if (SQL_SUCCEEDED(result)) {
-        note_end();
+        connection.transaction = {};
         return result == SQL_SUCCESS;
     }
     const auto failure = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr);
     // If the database had ended the transaction by itself, there was nothing to roll back.
-    const bool had_ended = begins_anew(connection) && SQL_SUCCEEDED(end(SQL_ROLLBACK));
+    const bool had_ended = begin_if_ended(connection) && SQL_SUCCEEDED(end(SQL_ROLLBACK));
     if (had_ended && completion == SQL_ROLLBACK) {
-        note_end();
+        connection.transaction = {};
         return true;
     }
     connection.broken = true;
@@ -423,7 +416,7 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     threadvalue::SQLERROR_ATTRIBUTE = failure.code; // for the answer: it may name a deferred constraint
     threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
     // A refused commit ends the transaction. The only exception is a busy SQLite, which keeps the transaction open.
-    if (!connection.driver.ends_transactions_unasked || had_ended) connection.has_work = false;
+    if (!connection.driver.ends_transactions_unasked || had_ended) connection.transaction.has_work = false;
     return false;
 }
 
@@ -445,18 +438,18 @@ std::optional<bool> is_still_open(TDBCONNECTION& connection, std::string_view qu
 bool has_driver_rolled_back(TDBCONNECTION& connection) {
     if (!connection.driver.rolls_back_unasked) return false;
     std::optional<bool> is_open;
-    if (connection.has_work) {
+    if (connection.transaction.has_work) {
         is_open = is_still_open(connection,
                                 "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
     }
     if (!is_open) SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
-    return connection.has_work && !is_open.value_or(false);
+    return connection.transaction.has_work && !is_open.value_or(false);
 }
 
 // Only MariaDB executes the text in these comments. A transaction that has not used a transactional table looks as if it had
 // ended, so the server is only asked after these errors.
 bool has_server_rolled_back(TDBCONNECTION& connection) {
-    if (!connection.driver.errors_end_transactions || !connection.has_work) return false;
+    if (!connection.driver.errors_end_transactions || !connection.transaction.has_work) return false;
     switch (threadvalue::SQLERROR_ATTRIBUTE) {
     case 1020: // the row was changed after it had been read
     case 1206: // too many locks
@@ -471,11 +464,11 @@ bool has_server_rolled_back(TDBCONNECTION& connection) {
 // Whether the thread's last SQL error has ended the current transaction.
 bool has_ended_with_error(TDBCONNECTION& connection) {
     if (connection.is_unusable) return true;
-    if (const auto before = std::exchange(connection.before_call, std::nullopt))
+    if (const auto before = std::exchange(connection.transaction.before_call, std::nullopt))
         return has_lost_marked_work(connection, *before);
     const DriverFacts& driver = connection.driver;
     return (driver.deadlock_ends_transaction && threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)")) ||
-           begins_anew(connection) || has_driver_rolled_back(connection) || has_server_rolled_back(connection);
+           begin_if_ended(connection) || has_driver_rolled_back(connection) || has_server_rolled_back(connection);
 }
 
 // Whether the locale uses UTF-8: then these two bytes are one character.
@@ -549,7 +542,7 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
         return false;
     };
     const bool may_commit =
-        !no_commit && !connection.rollback_pending && !connection.is_transaction_void && !connection.is_unusable;
+        !no_commit && !connection.transaction.rollback_pending && !connection.transaction.is_void && !connection.is_unusable;
     if (may_commit)
         step(1, "SQLTransact COMMIT", [&] { return SQLTransact(connection.environment, connection.handle, SQL_COMMIT); });
     step(2, "SQLDisconnect", [&] { return disconnect(connection); });
@@ -587,7 +580,7 @@ void leave_autocommit(TDBCONNECTION& connection) {
 // session while it was executed, MariaDB's driver would use freed memory when the same one is executed again.
 bool IsConnectionBroken(TDBCONNECTION& connection) {
     if (!connection.connected || connection.is_unusable) return true;
-    const bool had_work = connection.has_work;
+    const bool had_work = connection.transaction.has_work;
     Statement statement;
     if (MyAllocStmt(connection, statement) != SQL_SUCCESS) {
         connection.last_error = "[IsConnectionBroken] SqlAllocStmt";
@@ -599,7 +592,7 @@ bool IsConnectionBroken(TDBCONNECTION& connection) {
     };
     const bool has_answered = SQL_SUCCEEDED(statement.execute(SqlText(probe_statement(connection)))) ||
                               has_server_refused(statement) || lists_tables();
-    connection.has_work = had_work;
+    connection.transaction.has_work = had_work;
     if (!has_answered) connection.last_error = "[IsConnectionBroken] SQLTables";
     return !has_answered;
 }
@@ -613,23 +606,24 @@ bool Commit(TDBCONNECTION& connection) { return end_transaction(connection, SQL_
 bool Try_Rollback(TDBCONNECTION& connection) { return end_transaction(connection, SQL_ROLLBACK); }
 void Rollback(TDBCONNECTION& connection) { end_transaction(connection, SQL_ROLLBACK); }
 
-bool has_lost_transaction(TDBCONNECTION& connection) {
-    const bool has_work = connection.has_work; // read it before the questions below change it
+bool void_if_lost(TDBCONNECTION& connection) {
+    const bool has_work = connection.transaction.has_work; // read it before the questions below change it
     const bool is_lost = has_ended_with_error(connection);
-    if (is_lost && has_work && !connection.auto_commit) connection.is_transaction_void = true;
+    if (is_lost && has_work && !connection.auto_commit) connection.transaction.is_void = true;
     return is_lost;
 }
 
-void note_own_end(TDBCONNECTION& connection) {
-    begins_anew(connection);
+void follow_own_end(TDBCONNECTION& connection) {
+    begin_if_ended(connection);
     if (connection.auto_commit) return;
     connection.has_own_end = true;
-    if (has_driver_rolled_back(connection)) connection.has_work = false; // otherwise, it was a rollback to a savepoint
+    // Otherwise, it was a rollback to a savepoint.
+    if (has_driver_rolled_back(connection)) connection.transaction.has_work = false;
 }
 
 bool ending_closes_cursors(const TDBCONNECTION& connection) {
-    return connection.rollback_pending ? connection.driver.rollback_closes_cursors
-                                       : connection.cursor_commit_behavior != SQL_CB_PRESERVE;
+    return connection.transaction.rollback_pending ? connection.driver.rollback_closes_cursors
+                                                   : connection.cursor_commit_behavior != SQL_CB_PRESERVE;
 }
 
 bool commit_changes(TDBCONNECTION& connection) {
@@ -646,19 +640,19 @@ void undo_changes(TDBCONNECTION& connection, Position position) {
 }
 
 void commit_pending_changes(TDBCONNECTION& connection) {
-    if (connection.commit_pending || connection.rollback_pending) commit_changes(connection);
+    if (connection.transaction.commit_pending || connection.transaction.rollback_pending) commit_changes(connection);
 }
 
 void begin_reading(TDBCONNECTION& connection) {
     leave_autocommit(connection);
     if (!connection.auto_commit || !connection.only_reads) return;
-    if (connection.commit_pending) commit_changes(connection);
-    connection.rollback_pending = true;
+    if (connection.transaction.commit_pending) commit_changes(connection);
+    connection.transaction.rollback_pending = true;
 }
 
 void end_reading(TDBCONNECTION& connection) {
     const bool closes_cursors = ending_closes_cursors(connection) && !connection.statements.empty();
-    if (connection.auto_commit && (connection.commit_pending || !closes_cursors)) Commit(connection);
+    if (connection.auto_commit && (connection.transaction.commit_pending || !closes_cursors)) Commit(connection);
 }
 
 std::string QuoteIdentifier(const TDBCONNECTION& connection, std::string_view name) {

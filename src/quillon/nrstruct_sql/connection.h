@@ -23,6 +23,15 @@
 
 namespace nrstruct_sql {
 
+// What is known about the present transaction. When it ends, a new record replaces this one.
+struct Transaction {
+    bool has_work = false;         // something has been executed in it
+    bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
+    bool rollback_pending = false; // it holds nothing but what `only_reads` has executed, and is never committed
+    bool is_void = false;          // the database has rolled back a part of the client's transaction: it cannot be committed
+    std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
+};
+
 // The record of a worker is derived from this one. Statements refer to the record by its address, so it can be neither copied
 // nor moved. A statement that exists longer than the record is empty then.
 struct TDBCONNECTION {
@@ -66,18 +75,13 @@ struct TDBCONNECTION {
     // --- what happened
     // Set by every failure that may mean a lost connection. The worker checks it after each request, and clears it.
     bool broken = false;
-    bool reopened = false;         // set by the worker's repair, cleared by the worker after the request
-    bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
-    bool rollback_pending = false; // the transaction holds nothing but what `only_reads` has executed, and is never committed
-    bool has_work = false;         // something has been executed in the current transaction
+    bool reopened = false; // set by the worker's repair, cleared by the worker after the request
+    Transaction transaction;
     // A COMMIT or ROLLBACK in the text of a script may have ended the transaction, or may have gone back to a savepoint. The
     // worker clears this.
     bool has_own_end = false;
-    bool may_be_in_autocommit = false;          // since the last statement, and the driver may not know it
-    bool has_locked_tables = false;             // in the present request; the worker clears this
-    std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
-    // The database has rolled back a part of the client's transaction, so it cannot be committed.
-    bool is_transaction_void = false;
+    bool may_be_in_autocommit = false; // since the last statement, and the driver may not know it
+    bool has_locked_tables = false;    // in the present request; the worker clears this
     // The session cannot be used any more: a rollback has failed, the driver reports that the connection is dead, or the
     // session is out of step. The connection is broken until it is closed, and nothing more is sent on it.
     bool is_unusable = false;
@@ -132,10 +136,10 @@ void leave_autocommit(TDBCONNECTION& connection);
 // Whether the database has rolled back the whole transaction when a statement failed, or in a procedure. A client's transaction
 // is void from then on. Call this after the failure, when its diagnostics are the thread's last SQL error, and after each
 // procedure. The function may send a question to the database, so no other statement may have been executed since then.
-bool has_lost_transaction(TDBCONNECTION& connection);
+bool void_if_lost(TDBCONNECTION& connection);
 
 // Call this after a COMMIT or ROLLBACK in the text of a script. The next statement works in a transaction again.
-void note_own_end(TDBCONNECTION& connection);
+void follow_own_end(TDBCONNECTION& connection);
 
 // Whether the end of the current transaction would close the open cursors.
 bool ending_closes_cursors(const TDBCONNECTION& connection);

@@ -57,7 +57,7 @@ void Handle_Error(TDBCONNECTION& connection, const Statement& statement, std::st
     connection.broken = true;
     if (!Get_Diag_Text(connection, statement)) return;
     ErrorReport(connection, threadvalue_errormsg::SQLERROR_ATTRIBUTE, operation_text, caller);
-    if (!connection.auto_commit) has_lost_transaction(connection);
+    if (!connection.auto_commit) void_if_lost(connection);
 }
 
 void Handle_Stmt_Error(TDBCONNECTION& connection, const Statement& statement, const Caller& caller) {

@@ -121,13 +121,14 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) { return
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values) {
     const SqlText sql(text);
     Parameters parameters;
-    Statement statement;                                                 // destroyed before the values
-    if (connection.rollback_pending) commit_pending_changes(connection); // otherwise, that rollback would undo this
+    Statement statement; // destroyed before the values
+    // Otherwise, that rollback would undo this.
+    if (connection.transaction.rollback_pending) commit_pending_changes(connection);
     if (statement.allocate(connection) != SQL_SUCCESS) return false;
     if (!Bind_Texts(connection, statement, values, parameters)) return false;
     const SQLRETURN result = statement.execute(sql);
     if (SQL_SUCCEEDED(result) || result == SQL_NO_DATA) return true; // no row was changed
-    if (connection.driver.rolls_back_unasked && !connection.auto_commit) has_lost_transaction(connection);
+    if (connection.driver.rolls_back_unasked && !connection.auto_commit) void_if_lost(connection);
     return false;
 }
 

@@ -241,7 +241,7 @@ private:
         if (context) context->Quiet = was_quiet;
         // If a client's transaction loses the result of a page connection, it must count as lost. Therefore, this result counts
         // as work.
-        if (outcome == Outcome::done && !connection_.auto_commit) connection_.has_work = true;
+        if (outcome == Outcome::done && !connection_.auto_commit) connection_.transaction.has_work = true;
         return outcome;
     }
 

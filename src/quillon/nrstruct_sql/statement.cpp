@@ -155,17 +155,17 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
 SQLRETURN Statement::note_work(SQLRETURN executed) const {
     if (handle_ && may_set_autocommit_) connection_->may_be_in_autocommit = true;
     if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
-    connection_->has_work = true;
+    connection_->transaction.has_work = true;
     if (locks_tables_) connection_->has_locked_tables = true;
     if (changes_time_format_) Exec_Direct_Once(*connection_, iso_times);
-    if (ends_transaction_) note_own_end(*connection_);
+    if (ends_transaction_) follow_own_end(*connection_);
     return executed;
 }
 
 // Call this before a text is executed. If its SAVEPOINT would begin a transaction, the driver could lose it.
 void Statement::prepare_savepoint(const SqlText& sql) const {
     const DriverFacts& driver = connection_->driver;
-    if (driver.forgets_first_savepoint && !connection_->auto_commit && !connection_->has_work &&
+    if (driver.forgets_first_savepoint && !connection_->auto_commit && !connection_->transaction.has_work &&
         has_statement(sql.text_, driver.dialect, {"SAVEPOINT"}))
         Exec_Direct_Once(*connection_, "SELECT 1");
 }
@@ -298,8 +298,8 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     const bool runs_procedure =
         execution.text ? connection.driver.calls_block_connection && nrstruct_sql::runs_procedure(execution.text->text())
                        : statement.runs_procedure();
-    if (runs_procedure && !connection.auto_commit && connection.has_work && !connection.before_call)
-        connection.before_call = mark_transaction(connection);
+    if (runs_procedure && !connection.auto_commit && connection.transaction.has_work && !connection.transaction.before_call)
+        connection.transaction.before_call = mark_transaction(connection);
     SQLRETURN returned = SQL_ERROR;
     Outcome outcome = step(
         {.position = execution.position, .accept = Accept::no_data}, statement,
@@ -310,7 +310,7 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
         },
         [&] { return execution.error_text(""); });
     if (outcome == Outcome::failed) return false;
-    if (execution.put_data) connection.has_work = true; // the execution has ended with the data
+    if (execution.put_data) connection.transaction.has_work = true; // the execution has ended with the data
     std::int32_t number = 0;
     bool has_columns = false;
     do {
@@ -330,14 +330,14 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
         return false;
     }
     // A procedure can succeed although an error has rolled back the earlier work: it may have caught that error.
-    if (connection.before_call && !execution.is_one_of_many) has_lost_transaction(connection);
+    if (connection.transaction.before_call && !execution.is_one_of_many) void_if_lost(connection);
     return step(
                {}, statement, [&] { return statement.keep_character_set(); }, [&] { return execution.error_text(""); }) ==
            Outcome::done;
 } catch (...) { // the caller cannot use a result, and nobody will read the other ones
-    if (connection.before_call) {
+    if (connection.transaction.before_call) {
         SQLFreeStmt(statement.handle(), SQL_CLOSE);
-        has_lost_transaction(connection);
+        void_if_lost(connection);
     }
     throw;
 }

@@ -137,7 +137,7 @@ std::shared_ptr<const TTABLECOLUMNS> Columns_For_Refresh(Worker& worker, TTABLED
 bool Make_Way_For_Refresh(Worker& worker, TBROWSERSTATE& browser, std::uint8_t position) {
     TCONDETAIL& con = worker.con;
     worker.at(position++);
-    if (con.commit_pending && !commit_changes(con)) return false;
+    if (con.transaction.commit_pending && !commit_changes(con)) return false;
     worker.at(position++);
     if (!con.driver.commits_edits_later) return true;
     worker.at(position++);

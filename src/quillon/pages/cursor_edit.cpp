@@ -35,7 +35,7 @@ public:
                const Operation& operation)
         : name_(std::move(name)), select_(*state.select), edit_(edit), row_(row), operation_(operation),
           connection_(operation.connection) {
-        if (connection_.rollback_pending) Rollback(connection_); // left by a reader; it would undo this edit
+        if (connection_.transaction.rollback_pending) Rollback(connection_); // left by a reader; it would undo this edit
     }
 
     // The driver writes all bound columns, even a text that was cut when it was fetched. So columns without a new value are
@@ -90,7 +90,8 @@ private:
     SQLUSMALLINT& status() const { return select_.row_statuses[static_cast<std::size_t>(row_ - 1)]; }
 
     void undo() const {
-        if (!connection_.auto_commit || connection_.commit_pending) return; // waiting edits were reported as successful
+        // Edits that wait for their commit were reported as successful.
+        if (!connection_.auto_commit || connection_.transaction.commit_pending) return;
         Rollback(connection_);
         if (connection_.driver.rollback_closes_cursors) select_.is_closed = true;
     }
@@ -101,14 +102,14 @@ private:
         const SQLRETURN result = SQLSetPos(statement.handle(), static_cast<SQLSETPOSIROW>(row_), change, SQL_LOCK_NO_CHANGE);
         const bool is_conflict = result == SQL_SUCCESS_WITH_INFO && has_conflict(statement);
         if (!SQL_SUCCEEDED(result) || is_conflict || status() == SQL_ROW_ERROR) return SQL_ERROR;
-        connection_.has_work = true;
+        connection_.transaction.has_work = true;
         return result;
     }
 
     bool commit(Position position) const {
         if (!connection_.auto_commit) return true;
         if (connection_.driver.commits_edits_later) {
-            connection_.commit_pending = true;
+            connection_.transaction.commit_pending = true;
             return true;
         }
         const Outcome outcome = operation_.step(

@@ -37,7 +37,7 @@ public:
         const bool reads = request_.operation == TDBOPERATION::DB_READ;
         if (const auto refusal = Check_Handle(worker_, handle_, label_, reads ? Need::read : Need::write)) {
             worker_.refuse(*refusal);
-        } else if (!state_.has_result() || (con_.is_transaction_void && con_.driver.rollback_closes_cursors)) {
+        } else if (!state_.has_result() || (con_.transaction.is_void && con_.driver.rollback_closes_cursors)) {
             worker_.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
         } else {
             worker_.set_context(context_kind(), request_.TransactId, handle_.Det->owner);

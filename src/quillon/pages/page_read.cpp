@@ -147,7 +147,7 @@ private:
         threadvalue_errormsg::Set_SQL_Error(0, text);
         Send_Log_Write(text);
         qln_trace::Error(connection_.log, text, connection_.debug);
-        if (!connection_.auto_commit) has_lost_transaction(connection_);
+        if (!connection_.auto_commit) void_if_lost(connection_);
         return Outcome::failed;
     }
 

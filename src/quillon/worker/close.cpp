@@ -42,7 +42,7 @@ private:
     void trace(const std::string& text) const { Db_Trace(con_, label_ + text); }
 
     void commit_pending_change() const {
-        if (!con_.auto_commit || !con_.commit_pending) return;
+        if (!con_.auto_commit || !con_.transaction.commit_pending) return;
         at(1);
         if (!Commit(con_)) trace(" BEG - COMMIT FAILED " + number::image(handle_->id));
         at(2);

@@ -28,7 +28,7 @@ void WorkerConnection::begin_request(const TREQUESTFIELDS& fields) {
     requester_ = fields.TransactId;
     handle_id_ = fields.Handle;
     con.only_reads = false;
-    if (con.auto_commit) con.has_work = false; // earlier requests have left only results that are still being read
+    if (con.auto_commit) con.transaction.has_work = false; // earlier requests have left only results that are still being read
     Retry = true;
     Reopened = false;
 }
@@ -102,7 +102,9 @@ bool WorkerConnection::is_where_sent() const {
     return con.is_independent() || !request_database_ || is_logged_in_as(*request_database_);
 }
 
-bool WorkerConnection::has_begun_transaction() const { return transaction() && (con.has_work || !has_ended_transaction_); }
+bool WorkerConnection::has_begun_transaction() const {
+    return transaction() && (con.transaction.has_work || !has_ended_transaction_);
+}
 
 // Logs in again. The clients only lose their open results.
 void WorkerConnection::log_in_anew() {

@@ -30,7 +30,7 @@ bool WorkerConnection::repair(const Statement& failed) {
     if (!Quiet) {
         Handle_Stmt_Error(con, failed, caller());
     } else if (!con.auto_commit && Get_Diag_Text(con, failed)) {
-        has_lost_transaction(con); // check this now: a second attempt may succeed and hide the loss
+        void_if_lost(con); // check this now: a second attempt may succeed and hide the loss
     }
     if (Reopened) {
         con.broken = true; // the connection is checked after the request
@@ -49,7 +49,8 @@ bool WorkerConnection::repair(const Statement& failed) {
     }
     log("Broken connection detected, reopening ..");
     Reopened = true;
-    const bool has_written = con.has_work && !con.rollback_pending; // the new session does not contain these changes
+    // The new session does not contain these changes.
+    const bool has_written = con.transaction.has_work && !con.transaction.rollback_pending;
     const bool is_open = reopen();
     log(is_open ? "success!" : "failure!", ConsoleFile::debug);
     return is_open && Retry && !has_written;

@@ -72,7 +72,7 @@ void Register_Context_Categories() {
 
 void SessionContext::Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner) {
     if (con.opening != opening_) begin_session(con);
-    if (std::exchange(con.has_own_end, false) || con.is_transaction_void) is_known_ = false;
+    if (std::exchange(con.has_own_end, false) || con.transaction.is_void) is_known_ = false;
     const std::int32_t previous_version = version_in_table(owner);
     owner_ = owner;
     const bool has_owner = owner != m::db::TOWNER{};
@@ -137,7 +137,7 @@ bool SessionContext::write(TCONDETAIL& con, const TCLIENTCONTEXT& context, std::
     rows_may_be_there_ = true;
     if (!empty_table(con) && !create_table(con)) {
         // In a transaction that is void, the reason may be that one.
-        is_possible_ = vacuumed_ != 0 || con.is_transaction_void;
+        is_possible_ = vacuumed_ != 0 || con.transaction.is_void;
         return false;
     }
     if (vacuumed_ == 0) vacuumed_ = rt_util::Now();
@@ -160,7 +160,7 @@ bool SessionContext::empty_table(TCONDETAIL& con) {
 // of another client.
 bool SessionContext::may_commit(const TCONDETAIL& con, TCONTEXTKIND kind) const {
     const bool is_new = kind == TCONTEXTKIND::DB_TRANS_OPEN || !is_known_;
-    return con.auto_commit || (is_new && !con.has_work && !con.is_transaction_void);
+    return con.auto_commit || (is_new && !con.transaction.has_work && !con.transaction.is_void);
 }
 
 bool SessionContext::commit(TCONDETAIL& con) const {
@@ -180,7 +180,7 @@ void SessionContext::vacuum(TCONDETAIL& con) {
     vacuumed_ = rt_util::Now();
     emptyings_ = 0;
     Exec_Direct_Once(con, with_table("VACUUM FREEZE "));
-    con.has_work = false; // the statement has worked outside of transactions
+    con.transaction.has_work = false; // the statement has worked outside of transactions
 }
 
 } // namespace utility

@@ -75,7 +75,7 @@ TEST(Connection, IsBrokenOnlyIfTheServerDoesNotAnswer) {
         driver.add(expected.script);
         EXPECT_EQ(IsConnectionBroken(worker.connection), expected.is_broken);
         EXPECT_EQ(driver.calls({"SQLExecDirectW", "SQLTablesW"}).size(), expected.questions);
-        EXPECT_FALSE(worker.connection.has_work);
+        EXPECT_FALSE(worker.connection.transaction.has_work);
     }
 }
 
@@ -176,10 +176,10 @@ TEST(Connection, TransactionsEndAsTheDatabaseSays) {
         for (const auto& end : {&Commit, &Try_Rollback}) {
             const ScriptedDriver driver("answer SQLEndTran " + std::string(expected.answer) + "\n");
             WorkerAtWork worker;
-            worker.connection.commit_pending = true;
+            worker.connection.transaction.commit_pending = true;
             EXPECT_EQ(end(worker.connection), expected.done);
             EXPECT_EQ(worker.connection.broken, expected.broken);
-            EXPECT_EQ(worker.connection.commit_pending, expected.pending);
+            EXPECT_EQ(worker.connection.transaction.commit_pending, expected.pending);
         }
     }
     TDBCONNECTION closed;

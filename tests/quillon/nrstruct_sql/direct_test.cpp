@@ -118,10 +118,10 @@ TEST(ExecDirect, CommitsAndRollsBackItsOwnWorkOnly) {
     const WrittenLines lines;
     EXPECT_EQ(ends("answer SQLEndTran ERROR\n"), (Lines{"SQLEndTran COMMIT -> ERROR", "SQLEndTran ROLLBACK"}));
     EXPECT_EQ(ends("answer SQLExecDirectW ERROR\n"), Lines{"SQLEndTran ROLLBACK"});
-    worker.connection.commit_pending = true;
+    worker.connection.transaction.commit_pending = true;
     EXPECT_EQ(ends("answer SQLExecDirectW ERROR\n"), (Lines{"SQLEndTran COMMIT", "SQLEndTran ROLLBACK"}));
     worker.connection.auto_commit = false;
-    worker.connection.commit_pending = true;
+    worker.connection.transaction.commit_pending = true;
     EXPECT_EQ(ends("answer SQLExecDirectW ERROR\n"), Lines{});
 }
 

@@ -246,7 +246,7 @@ bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& con
         return false;
     }
     const bool is_executed = call.execute_rows();
-    if (connection.before_call) has_lost_transaction(connection);
+    if (connection.transaction.before_call) void_if_lost(connection);
     const bool success = is_executed && operation.free_and_commit(call.statement(), D_EXECPROC(18), D_EXECPROC(20));
     trace_sql(connection, "ExecProc end");
     return success;

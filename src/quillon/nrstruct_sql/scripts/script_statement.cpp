@@ -23,7 +23,7 @@ namespace {
 bool commit_execution(TDBCONNECTION& connection, const TSCRIPTSTMT& script) {
     if (!connection.auto_commit || !script.has_result || script.taken || !ending_closes_cursors(connection))
         return commit_changes(connection);
-    connection.commit_pending = !connection.rollback_pending;
+    connection.transaction.commit_pending = !connection.transaction.rollback_pending;
     return true;
 }
 

@@ -283,7 +283,7 @@ private:
     // before this one are lost, too.
     bool has_ended_transaction() const {
         const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with the SQL state: "(40001)"
-        return error.starts_with("(40") || error.starts_with("(08") || has_lost_transaction(connection_);
+        return error.starts_with("(40") || error.starts_with("(08") || void_if_lost(connection_);
     }
 
     Inserted give_up() {

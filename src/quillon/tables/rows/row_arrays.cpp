@@ -45,7 +45,7 @@ RowArrays::Result RowArrays::execute(const SqlText& sql, std::int32_t first_row,
     connection_.position = position;
     const std::optional<bool> is_unsuitable = leaves_traces();
     connection_.position = position + 1;
-    if (!is_unsuitable && (statement_.was_interrupted() || has_lost_transaction(connection_))) return Result::failed;
+    if (!is_unsuitable && (statement_.was_interrupted() || void_if_lost(connection_))) return Result::failed;
     if (is_unsuitable.value_or(true)) { // there is no answer if the user may not read the catalogue
         statement_.free();
         return Result::unsuitable;

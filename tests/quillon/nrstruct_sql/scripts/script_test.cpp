@@ -181,7 +181,7 @@ TEST(Scripts, CommitWithoutLosingTheirResult) {
         driver.add("answer SQLExecute SUCCESS\nrow 1|x\n");
         ASSERT_TRUE(prepare(script, false));
         EXPECT_EQ(driver.calls({"SQLEndTran"}), cursor == SQL_CB_CLOSE ? Lines{} : Lines{"SQLEndTran COMMIT"});
-        EXPECT_EQ(script.connection.commit_pending, cursor == SQL_CB_CLOSE);
+        EXPECT_EQ(script.connection.transaction.commit_pending, cursor == SQL_CB_CLOSE);
         EXPECT_EQ(Rec_Rows(script.fetch(5).rows), 1);
         driver.add("answer SQLExecute ERROR\n");
         const WrittenLines lines;
