@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -108,6 +109,12 @@ void Execute_Operation(std::uint32_t table_id, TTABOPERATION operation) {
     Notify_Contexts(table->second, operation);
     put(std::string(enumeration::image(operation)) + " executed for " + table_text(table_id) + " (" +
         number::image(table->second.size()) + " trigger(s) detected).");
+}
+
+std::set<std::uint32_t> Tables_With_Trigger() {
+    const std::scoped_lock guard(registry().lock);
+    const auto ids = std::views::keys(registry().tables);
+    return {ids.begin(), ids.end()};
 }
 
 void Set_Passive_All() {

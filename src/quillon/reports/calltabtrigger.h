@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 
 #include "client/dispatch/channel.h"
 #include "messages/m-registertabtrigger/table_triggers.h"
@@ -21,6 +22,9 @@ void Register_Tab_Trigger(const unicom::TCOMCHANNELHANDLE& channel, const m::reg
 // Tells every trigger of the table. Any thread may call these.
 void Execute_Operation(std::uint32_t table_id, TTABOPERATION operation);
 inline void Table_Deleted(std::uint32_t table_id) { Execute_Operation(table_id, TTABOPERATION::TAB_DELETED); }
+
+// Returns the ids of all tables that have a trigger.
+std::set<std::uint32_t> Tables_With_Trigger();
 
 // Tells the triggers of all tables that this process no longer does the work. They stay registered.
 void Set_Passive_All();

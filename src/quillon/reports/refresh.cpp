@@ -50,6 +50,14 @@ std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {
     return forwarded;
 }
 
+void Refresh_All_Tables(const std::string& Comment) {
+    std::set<std::uint32_t> watched = Trans_Browser_Tables();
+    watched.merge(calltabtrigger::Tables_With_Trigger());
+    for (const std::uint32_t table : watched) {
+        if (Find_Table(table)) Refresh_Table({.table_id = table, .Comment = Comment, .refreshed = true});
+    }
+}
+
 TCOMMITREFRESH Refresh_After_Commit(TCONDETAIL& con, const std::string& Comment) {
     const std::set<std::uint32_t> changed = std::exchange(con.changed_tables, {});
     TCOMMITREFRESH result{.tables = static_cast<std::int32_t>(changed.size())};

@@ -25,6 +25,9 @@ struct TREFRESHPAR {
 // browsers.
 std::int32_t Refresh_Table(const TREFRESHPAR& refresh);
 
+// Refreshes all tables after a change of definitions. Only those with a browser or a trigger need it.
+void Refresh_All_Tables(const std::string& Comment);
+
 struct TCOMMITREFRESH {
     std::int32_t tables = 0;
     std::int32_t refreshes = 0;

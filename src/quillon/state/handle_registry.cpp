@@ -173,6 +173,13 @@ std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id
     return found;
 }
 
+std::set<std::uint32_t> Trans_Browser_Tables() {
+    std::set<std::uint32_t> tables;
+    const std::scoped_lock guard(registry().lock);
+    for (const auto& [key, browser] : registry().browsers) tables.insert(key.first);
+    return tables;
+}
+
 void Monitor_Trans_Start(std::int32_t depth) { registry().monitor.Switch_On(depth); }
 void Monitor_Trans_Stop() { registry().monitor.Switch_Off(); }
 void Monitor_Trans_Reset() { registry().monitor.Clear(); }

@@ -18,6 +18,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -104,6 +105,9 @@ std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Apply(const std::function<bool(
 
 // The browsers of a table, in ascending order of their ids. Each write calls this, so it does not go through the other handles.
 std::vector<std::shared_ptr<TTRANSDETAIL>> Trans_Browsers(std::uint32_t table_id);
+
+// Returns the ids of all tables that have a browser.
+std::set<std::uint32_t> Trans_Browser_Tables();
 
 // --- the action monitor, by commands of an operator
 

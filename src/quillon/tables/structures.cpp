@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <utility>
-#include <vector>
 
 #include "quillon/reports/refresh.h"
 #include "quillon/state/definitions.h"
@@ -16,16 +15,12 @@ void Handle_Struct_Msg(const m::d::CSTRUCTMSG& message) {
     structures().Insert(
         {id, std::make_shared<const CSTRUCTTYPDETAIL>(CSTRUCTTYPDETAIL{id, message.object.item.object_name, message.columns})});
 
-    std::vector<std::shared_ptr<TTABLEDETAIL>> known_tables;
-    tables().Iterate([&](const CDBTABLEOBJ& element) { known_tables.push_back(element.Det); });
-    for (const auto& table : known_tables) {
+    for (const auto& table : Tables_With_Structure(id)) {
         TTABLEDEFINITION definition = *table->definition.get();
-        if (definition.table.structure_id == id) {
-            Set_Table_Indexes(definition, column_count, ReportChanges::yes);
-            table->definition.set(std::move(definition));
-        }
-        Refresh_Table({.table_id = table->id, .Comment = "Triggered by structure definition change", .refreshed = true});
+        Set_Table_Indexes(definition, column_count, ReportChanges::yes);
+        table->definition.set(std::move(definition));
     }
+    Refresh_All_Tables("Triggered by structure definition change");
 }
 
 } // namespace utility

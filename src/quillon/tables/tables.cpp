@@ -1,7 +1,9 @@
 #include "quillon/tables/tables.h"
 
+#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -20,6 +22,13 @@ using global::TCOLUMNKIND;
 namespace {
 
 void log_definition(const std::string& text) { textlog::Put_Line(textlog::Default_Log(), text, false, false); }
+
+// For each structure, the ids of the tables that were defined with it. They may have been deleted or have another structure
+// now. A plant can have thousands of structures, so a new definition of one must not go through all tables.
+std::map<std::uint32_t, std::set<std::uint32_t>>& tables_of_structures() {
+    static auto& ids = *new std::map<std::uint32_t, std::set<std::uint32_t>>;
+    return ids;
+}
 
 // Returns the column that contains the times of the rows. Returns null if old rows are not to be deleted; if the definition is
 // wrong, the reason is logged.
@@ -72,6 +81,15 @@ void Set_Table_Indexes(TTABLEDEFINITION& definition, std::size_t column_count, R
     derive(definition.not_null_columns, "not null indexes", definition.table.not_null_columns, BelowFirst::drop);
 }
 
+std::vector<std::shared_ptr<TTABLEDETAIL>> Tables_With_Structure(std::uint32_t structure_id) {
+    std::vector<std::shared_ptr<TTABLEDETAIL>> found;
+    for (const std::uint32_t id : tables_of_structures()[structure_id]) {
+        auto table = Find_Table(id);
+        if (table && table->definition.get()->table.structure_id == structure_id) found.push_back(std::move(table));
+    }
+    return found;
+}
+
 void Handle_Table_Msg(const m::d::CDB_TABLEMSG& message) {
     TTABLEDEFINITION definition;
     definition.object = message.object;
@@ -95,6 +113,7 @@ void Handle_Table_Msg(const m::d::CDB_TABLEMSG& message) {
         table = std::make_shared<TTABLEDETAIL>(id, std::move(definition));
         tables().Insert({id, table});
     }
+    tables_of_structures()[message.table.structure_id].insert(id);
 
     if (!structure) return;
     if (auto element = periodic_delete(table, *structure)) periodic_deletes().Insert(*std::move(element));

@@ -1,6 +1,8 @@
 // Structures and tables as the kernel defines them.
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "quillon/state/databases.h"
 #include "tests/quillon/databases/process_log.h"
 #include "tests/quillon/reports/table_triggers.h"
@@ -86,6 +88,33 @@ TEST_F(Definitions, FollowTheStructure) {
         refreshed_.push_back(std::to_string(id) + " " + std::string(enumeration::image(operation)));
     EXPECT_EQ(refreshed_, Lines(3, "600 TAB_DB_REFRESH_TABLE"));
     EXPECT_EQ(Find_Table(table_id), record);
+}
+
+// After a change of kernels, a plant with thousands of tables has to wait until all structures have been defined again.
+TEST_F(Definitions, OfAStructureDoNotGoThroughTheTablesOfOthers) {
+    constexpr std::uint32_t count = 1500;
+    const auto define_structures = [] {
+        const std::clock_t start = std::clock();
+        for (m::d::CSTRUCTMSG message; message.object.item.object_id < count; ++message.object.item.object_id)
+            Handle_Struct_Msg(message);
+        return std::clock() - start;
+    };
+    const std::clock_t without_tables = define_structures();
+    for (std::uint32_t number = 0; number < count; ++number) {
+        m::d::CDB_TABLEMSG message = table_message("");
+        message.object.item.object_id = table_id + number;
+        message.table.structure_id = number;
+        Handle_Table_Msg(message);
+    }
+    EXPECT_LT(define_structures(), 20 * without_tables);
+
+    // The triggers of other tables are told, too.
+    const TableTriggers triggers{table_id, table_id + 1, table_id + count};
+    triggers.noticed();
+    define_structure({{"A", INT}});
+    using enum calltabtrigger::TTABOPERATION;
+    EXPECT_EQ(triggers.noticed(),
+              (TableTriggers::Notices{{table_id, TAB_DB_REFRESH_TABLE}, {table_id + 1, TAB_DB_REFRESH_TABLE}}));
 }
 
 TEST_F(Definitions, RegisterTablesForThePeriodicDelete) {
