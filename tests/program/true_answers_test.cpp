@@ -393,9 +393,10 @@ TEST_F(TrueAnswersOfSqlite, ADatabaseThatWasOffForAMomentServesAgain) {
 
 TEST_F(TrueAnswersOfMariadb, ASessionThatHasEndedBetweenTwoRequestsCostsNone) {
     run("database PLANT " + database.data_source() + " NTC=1");
-    expect({{"upsert T ('a', 1)", "OK"}});
+    expect({{"upsert T ('a', 1)", "OK"}, {"connect d PLANT", "OK"}});
     for (const char* const request :
          {"upsert T ('a', 3)", "update T ('a', 4)", "delete T ('a')", "select PLANT INT SELECT 1", "prepare c INT SELECT 1"}) {
+        expect({{"prepare d INT SELECT v FROM t WHERE v = #PAR#", "OK"}}); // this statement belongs to the old session
         const std::string session = run("select PLANT INT SELECT CONNECTION_ID()").rows.at(0).at(0);
         database.client("KILL " + session + ";");
         EXPECT_EQ(run(request).outcome, "OK") << request;
@@ -445,7 +446,7 @@ TEST_F(TrueAnswersOfPostgresql, ACommitFailsWhenItsSessionHasEndedUnnoticed) {
 TEST_F(TrueAnswersOfPostgresql, NoCommitSucceedsForWorkThatASyntaxErrorHasTakenBack) {
     expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}, {"insert T@t ('m', 3)", "OK"}});
     expect_failure("execute in SELEKT 1", "42601");
-    expect_failure("commit t");
+    expect_failure("commit t", "has rolled the transaction back");
     expect({{"execute in DELETE FROM t", "OK, 2 rows"}});
     expect_failure("execute in CREATE ROLE public", "42939"); // also an error of the server's parser
     expect_failure("commit t");
@@ -580,6 +581,14 @@ TEST_P(OfAll, AScriptsOwnEndOfItsTransactionIsItsOwnAffair) {
     if (!is(Engine::mariadb)) expect_failure("execute in SELEKT 1");
     expect({{"insert T@t ('o', 5)", "OK"}, {"commit t", "OK"}});
     EXPECT_EQ(rows(), at_first + "m|3\no|5\n"s);
+    if (is(Engine::postgresql)) { // its driver would roll back the transaction that the text begins
+        expect({{"insert T@t ('p', 6)", "OK"},
+                {"insert T@t ('q', 7)", "OK"},
+                {"execute in COMMIT; BEGIN; INSERT INTO t VALUES ('r', 8)", "OK"},
+                {"commit t", "OK"},
+                {"execute in DELETE FROM t WHERE v > 5", "OK, 3 rows"},
+                {"commit t", "OK"}});
+    }
 
     run("database PLANT " + database.data_source() + " NTC=1");
     expect({{"connect d PLANT", "OK"},
@@ -635,27 +644,33 @@ TEST_P(OfServers, ATransactionWritesTheRowsThatAreThereNow) {
 }
 
 TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {
+    database.client(
+        "DELIMITER //\nCREATE FUNCTION f() RETURNS INTEGER BEGIN UPDATE t SET v = 7 WHERE name = 'z'; RETURN 1; END//");
     expect({{"begin small PLANT", "OK"},
             {"begin large PLANT", "OK"},
             {"connect s PLANT@small", "OK"},
-            {"connect l PLANT@large", "OK"},
-            {"update T@small ('a', 0)", "OK"},
-            {"insert T@large ('m', 3), ('n', 4), ('o', 5)", "OK"},
-            {"update T@large ('z', 6)", "OK"}});
-    m::db::CSQL_EXECDIRECT waiting;
-    waiting.Handle = words.number("l");
-    waiting.TransactId = stand_in::next_request();
-    waiting.Statement = "UPDATE t SET v = v WHERE name = 'a'";
-    kernel.send(waiting);
-    expect_failure("execute s UPDATE t SET v = 7 WHERE name = 'z'", "Deadlock"); // always ends the smaller transaction
-    wait_for_answer(kernel, waiting.TransactId);
-    expect_failure("commit small");
-    expect({{"rollback large", "OK"}});
-    EXPECT_EQ(rows(), at_first);
+            {"connect l PLANT@large", "OK"}});
+    for (const std::string statement : {"UPDATE t SET v = 7 WHERE name = 'z'", "DO f()"}) {
+        SCOPED_TRACE(statement);
+        expect({{"update T@small ('a', 0)", "OK"},
+                {"insert T@large ('m', 3), ('n', 4), ('o', 5)", "OK"},
+                {"update T@large ('z', 6)", "OK"}});
+        m::db::CSQL_EXECDIRECT waiting;
+        waiting.Handle = words.number("l");
+        waiting.TransactId = stand_in::next_request();
+        waiting.Statement = "UPDATE t SET v = v WHERE name = 'a'";
+        kernel.send(waiting);
+        const std::string outcome = run("execute s " + statement).outcome; // the deadlock always ends the smaller transaction
+        EXPECT_TRUE(outcome == "OK, 0 rows" || outcome.find("Deadlock") != std::string::npos) << outcome; // DO hides it
+        wait_for_answer(kernel, waiting.TransactId);
+        expect_failure("commit small");
+        expect({{"rollback large", "OK"}});
+        EXPECT_EQ(rows(), at_first);
+    }
 }
 
 TEST_F(TrueAnswersOfMariadb, ACommitSucceedsWhereAFailureHasLeftTheWork) {
-    constexpr int none = 0, rolls_back = 1, logs = 2, begins = 4, commits = 8, defines = 16, reads = 32;
+    constexpr int none = 0, rolls_back = 1, logs = 2, begins = 4, commits = 8, defines = 16, reads = 32, switches = 64;
     database.client(R"(CREATE TABLE log (how INTEGER); CREATE TABLE staging (v INTEGER);
         DELIMITER //
         CREATE PROCEDURE p(how INTEGER) BEGIN
@@ -668,6 +683,7 @@ TEST_F(TrueAnswersOfMariadb, ACommitSucceedsWhereAFailureHasLeftTheWork) {
             IF how & 4 THEN START TRANSACTION; END IF;
             IF how & 16 THEN TRUNCATE staging; END IF;
             IF how & 32 THEN SELECT v INTO how FROM t; END IF;
+            IF how & 64 THEN SET autocommit = 1; END IF;
             INSERT INTO t VALUES ('a', 0);
         END//
     )");
@@ -683,6 +699,7 @@ TEST_F(TrueAnswersOfMariadb, ACommitSucceedsWhereAFailureHasLeftTheWork) {
                  {begins, true}, // commits the earlier work
                  {begins | rolls_back, true},
                  {begins | rolls_back | logs, true},
+                 {switches, true}, // the same
                  {defines, true},
                  {defines | rolls_back, true}};
     for (const auto& each : cases) {
@@ -701,9 +718,10 @@ TEST_F(TrueAnswersOfMariadb, ACommitSucceedsWhereAFailureHasLeftTheWork) {
 TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterAConflictThatHasTakenItsWorkBack) {
     database.client(R"(CREATE TABLE log (how INTEGER);
         DELIMITER //
-        CREATE PROCEDURE p() BEGIN
+        CREATE PROCEDURE p(commits BOOLEAN) BEGIN
             DECLARE EXIT HANDLER FOR SQLEXCEPTION BEGIN
                 INSERT INTO log VALUES (1);
+                IF commits THEN COMMIT; RESIGNAL; END IF;
                 SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no luck';
             END;
             UPDATE t SET v = 6 WHERE name = 'o';
@@ -713,7 +731,8 @@ TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterAConflictThatHasTakenItsWorkBack) 
             {"connect in PLANT@t", "OK"},
             {"execute in SET innodb_snapshot_isolation = ON", "OK, 0 rows"}});
     const std::pair<const char*, const char*> failures[] = {{"upsert T@t ('o', 6)", "has changed since last read"},
-                                                            {"execute in CALL p()", "no luck"}};
+                                                            {"execute in CALL p(FALSE)", "no luck"},
+                                                            {"execute in CALL p(TRUE)", "has changed since last read"}};
     for (const auto& [request, words_in_it] : failures) {
         expect({{"insert T@t ('m', 3)", "OK"}, {"read T@t where v = 2", "OK\nz|2"}});
         database.client("INSERT INTO t VALUES ('o', 5);");

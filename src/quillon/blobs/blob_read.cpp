@@ -46,7 +46,7 @@ private:
         begin_reading(connection_);
         const Outcome executed = operation_.step(
             {.position = D_READBLOB(3), .accept = Accept::no_data, .report = true}, statement_,
-            [&] { return SQLExecute(statement_.handle()); }, [] { return "[ReadBlob] SQLExecDirect"; });
+            [&] { return statement_.execute(); }, [] { return "[ReadBlob] SQLExecDirect"; });
         if (executed != Outcome::done) return false;
         const Outcome fetched = operation_.step(
             {.position = D_READBLOB(5), .accept = Accept::no_data, .report = true}, statement_,

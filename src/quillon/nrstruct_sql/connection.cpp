@@ -18,6 +18,7 @@
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
+#include "quillon/nrstruct_sql/session_settings.h"
 #include "quillon/nrstruct_sql/statement.h"
 
 namespace nrstruct_sql {
@@ -59,6 +60,7 @@ void forget_handles(TDBCONNECTION& connection) {
     connection.handle = nullptr;
     connection.connected = false;
     connection.transaction = {};
+    connection.settings_changed = false;
     connection.is_unusable = false;
 }
 
@@ -380,12 +382,27 @@ std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
     return connection.transaction.is_void ? "the database has rolled the transaction back" : "";
 }
 
+// Call this after a rollback, also if it has only gone back to a savepoint.
+void note_rollback(TDBCONNECTION& connection) {
+    if (connection.transaction.has_restored_settings) connection.settings_changed = true;
+}
+
+// Call this after the end of a transaction. The next one finds the right settings, whatever becomes of it.
+void begin_next(TDBCONNECTION& connection, SQLSMALLINT completion) {
+    if (completion == SQL_ROLLBACK) note_rollback(connection);
+    connection.transaction = {};
+    restore_settings(connection);
+    if (std::exchange(connection.transaction.has_restored_settings, false))
+        SQLTransact(connection.environment, connection.handle, SQL_COMMIT);
+}
+
 bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (Is_Not_Open(connection)) return false;
     if (connection.transaction.rollback_pending) completion = SQL_ROLLBACK;
     const bool is_known = connection.is_unusable; // this failure is in the log already
     if (const std::string_view obstacle = completion == SQL_COMMIT ? obstacle_to_commit(connection) : ""; !obstacle.empty()) {
         connection.broken = true;
+        threadvalue_errormsg::Set_SQL_Error(0, obstacle);
         if (!is_known) log_failure(connection, completion, std::string(obstacle));
         if (connection.transaction.is_void) end_transaction(connection, SQL_ROLLBACK); // end what is left of it
         return false;
@@ -397,14 +414,14 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     const auto end = [&](SQLSMALLINT how) { return SQLTransact(connection.environment, connection.handle, how); };
     const SQLRETURN result = end(completion);
     if (SQL_SUCCEEDED(result)) {
-        connection.transaction = {};
+        begin_next(connection, completion);
         return result == SQL_SUCCESS;
     }
     const auto failure = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr);
     // If the database had ended the transaction by itself, there was nothing to roll back.
     const bool had_ended = begin_if_ended(connection) && SQL_SUCCEEDED(end(SQL_ROLLBACK));
     if (had_ended && completion == SQL_ROLLBACK) {
-        connection.transaction = {};
+        begin_next(connection, completion);
         return true;
     }
     connection.broken = true;
@@ -416,6 +433,7 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     threadvalue::SQLERROR_ATTRIBUTE = failure.code; // for the answer: it may name a deferred constraint
     threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
     // A refused commit ends the transaction. The only exception is a busy SQLite, which keeps the transaction open.
+    note_rollback(connection);
     if (!connection.driver.ends_transactions_unasked || had_ended) connection.transaction.has_work = false;
     return false;
 }
@@ -424,9 +442,11 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
 std::optional<bool> is_still_open(TDBCONNECTION& connection, std::string_view question) {
     Statement statement;
     std::int64_t answer = 0;
-    if (MyAllocStmt(connection, statement) != SQL_SUCCESS || !SQL_SUCCEEDED(statement.execute(SqlText(question))) ||
-        Fetch_Integer(connection, statement, answer) != SQL_SUCCESS)
+    if (MyAllocStmt(connection, statement) != SQL_SUCCESS || !SQL_SUCCEEDED(statement.execute(SqlText(question))))
         return std::nullopt;
+    while (statement.columns() == 0 && SQL_SUCCEEDED(SQLMoreResults(statement.handle()))) {
+    }
+    if (Fetch_Integer(connection, statement, answer) != SQL_SUCCESS) return std::nullopt;
     return answer == 1;
 }
 
@@ -435,12 +455,13 @@ std::optional<bool> is_still_open(TDBCONNECTION& connection, std::string_view qu
 //
 // Some errors leave the transaction open, but aborted: the server then refuses this query and all others, and the driver would
 // even report a commit as successful. So the transaction is ended here, and the next statement begins a new one.
-bool has_driver_rolled_back(TDBCONNECTION& connection) {
+bool has_driver_rolled_back(TDBCONNECTION& connection, const std::string& before = {}) {
     if (!connection.driver.rolls_back_unasked) return false;
     std::optional<bool> is_open;
     if (connection.transaction.has_work) {
-        is_open = is_still_open(connection,
-                                "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
+        is_open = is_still_open(
+            connection,
+            before + "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
     }
     if (!is_open) SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
     return connection.transaction.has_work && !is_open.value_or(false);
@@ -563,18 +584,6 @@ bool is_dead(const TDBCONNECTION& connection) {
            dead != SQL_CD_FALSE;
 }
 
-bool is_in_autocommit(const TDBCONNECTION& connection) {
-    SQLULEN mode = SQL_AUTOCOMMIT_OFF; // drivers write 32 bits or 64
-    return connection.driver.follows_autocommit &&
-           SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_AUTOCOMMIT, &mode, 0, nullptr)) &&
-           mode != SQL_AUTOCOMMIT_OFF;
-}
-
-void leave_autocommit(TDBCONNECTION& connection) {
-    if (std::exchange(connection.may_be_in_autocommit, false) || is_in_autocommit(connection))
-        set_attribute(connection, SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
-}
-
 // Some databases do not know the test statement. They are asked for their tables, but only then: a server can need long for
 // the list, and wait for other sessions that have locked a table. This needs another statement: if the first one has lost the
 // session while it was executed, MariaDB's driver would use freed memory when the same one is executed again.
@@ -607,7 +616,9 @@ bool Try_Rollback(TDBCONNECTION& connection) { return end_transaction(connection
 void Rollback(TDBCONNECTION& connection) { end_transaction(connection, SQL_ROLLBACK); }
 
 bool void_if_lost(TDBCONNECTION& connection) {
-    const bool has_work = connection.transaction.has_work; // read it before the questions below change it
+    note_rollback(connection);
+    if (connection.transaction.before_call) restore_settings(connection); // this tells whether the call has switched the mode
+    const bool has_work = connection.transaction.has_work;                // read it before the questions below change it
     const bool is_lost = has_ended_with_error(connection);
     if (is_lost && has_work && !connection.auto_commit) connection.transaction.is_void = true;
     return is_lost;
@@ -616,9 +627,12 @@ bool void_if_lost(TDBCONNECTION& connection) {
 void follow_own_end(TDBCONNECTION& connection) {
     begin_if_ended(connection);
     if (connection.auto_commit) return;
-    connection.has_own_end = true;
-    // Otherwise, it was a rollback to a savepoint.
-    if (has_driver_rolled_back(connection)) connection.transaction.has_work = false;
+    note_rollback(connection);
+    // PostgreSQL's driver has a savepoint of its own, and would roll back if the text has removed it. It forgets that savepoint
+    // when a text begins in this way.
+    const std::string forget = "SAVEPOINT quillon; RELEASE quillon; ";
+    // If the transaction has not ended, the text has gone back to a savepoint, or has begun another transaction.
+    if (has_driver_rolled_back(connection, forget)) connection.transaction.has_work = false;
 }
 
 bool ending_closes_cursors(const TDBCONNECTION& connection) {
@@ -644,7 +658,6 @@ void commit_pending_changes(TDBCONNECTION& connection) {
 }
 
 void begin_reading(TDBCONNECTION& connection) {
-    leave_autocommit(connection);
     if (!connection.auto_commit || !connection.only_reads) return;
     if (connection.transaction.commit_pending) commit_changes(connection);
     connection.transaction.rollback_pending = true;

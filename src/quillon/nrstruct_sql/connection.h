@@ -29,6 +29,7 @@ struct Transaction {
     bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
     bool rollback_pending = false; // it holds nothing but what `only_reads` has executed, and is never committed
     bool is_void = false;          // the database has rolled back a part of the client's transaction: it cannot be committed
+    bool has_restored_settings = false;         // by `restore_settings`; a rollback takes this back, too
     std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
 };
 
@@ -77,11 +78,11 @@ struct TDBCONNECTION {
     bool broken = false;
     bool reopened = false; // set by the worker's repair, cleared by the worker after the request
     Transaction transaction;
-    // A COMMIT or ROLLBACK in the text of a script may have ended the transaction, or may have gone back to a savepoint. The
-    // worker clears this.
+    // What a text may have done. This is noted before the text is executed, because a text that fails leaves things, too.
+    bool settings_changed = false; // those of session_settings.h; `restore_settings` clears this
+    // A COMMIT or ROLLBACK in the text has ended the transaction, or has gone back to a savepoint. The worker clears this.
     bool has_own_end = false;
-    bool may_be_in_autocommit = false; // since the last statement, and the driver may not know it
-    bool has_locked_tables = false;    // in the present request; the worker clears this
+    bool has_locked_tables = false; // in the present request; the worker clears this
     // The session cannot be used any more: a rollback has failed, the driver reports that the connection is dead, or the
     // session is out of step. The connection is broken until it is closed, and nothing more is sent on it.
     bool is_unusable = false;
@@ -126,12 +127,6 @@ void Probe_Connection(TDBCONNECTION& connection, const Caller& caller);
 bool Commit(TDBCONNECTION& connection);
 bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
-
-// Whether the driver knows that the session has been switched to the server's autocommit mode, which has committed all earlier
-// work. The server is not asked.
-bool is_in_autocommit(const TDBCONNECTION& connection);
-// Call this before each statement. If the session is in autocommit mode, it works in transactions again.
-void leave_autocommit(TDBCONNECTION& connection);
 
 // Whether the database has rolled back the whole transaction when a statement failed, or in a procedure. A client's transaction
 // is void from then on. Call this after the failure, when its diagnostics are the thread's last SQL error, and after each

@@ -45,8 +45,9 @@ bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) 
     const bool is_gone = statement.opening() != 0 && statement.opening() != connection.opening;
     if (is_gone && !threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty()) return true;
     sql_3x::utils::Diagnostics read =
-        statement.hidden_error() ? *statement.hidden_error()
-                                 : sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
+        statement.text().hidden_error
+            ? *statement.text().hidden_error
+            : sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
     threadvalue::SQLERROR_ATTRIBUTE = read.code;
     threadvalue_errormsg::SQLERROR_ATTRIBUTE = std::move(read.text);
     return true;

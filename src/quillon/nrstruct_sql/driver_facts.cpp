@@ -20,9 +20,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .lacks_wide_calls = sqlite || is("psqlodbca"),
         .miscounts_wide_texts = mariadb,
         .wants_utf8_values = sqlite || (mariadb && driver.collation.starts_with("utf8")) || is("psqlodbca"),
-        .character_set = mariadb           ? driver.collation.substr(0, driver.collation.find('_'))
-                         : is("psqlodbcw") ? "UTF8"
-                                           : "",
+        .character_set = mariadb ? driver.collation.substr(0, driver.collation.find('_')) : "",
         .cuts_texts_at_nul = sqlite || postgresql,
 
         .lacks_wide_integers = driver.kind == ORACLE,
@@ -38,7 +36,6 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .zeroes_infinite_dates = postgresql,
         .guesses_at_times = postgresql || mariadb,
         .crashes_on_time_as_number = postgresql,
-        .reads_iso_times_only = postgresql,
         .crashes_on_long_reals = mariadb,
 
         .fetches_by_odbc_2 = driver.kind == ORACLE,
@@ -71,12 +68,10 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .ends_transactions_unasked = sqlite,
         .errors_end_transactions = like_mysql,
         .follows_autocommit = like_mysql,
-        .keeps_table_locks = like_mysql,
         .rolls_back_unasked = postgresql,
         .syntax_error_rolls_back = postgresql,
         .overlooks_prepared_ends = postgresql,
         .overlooks_deallocation = postgresql,
-        .forgets_first_savepoint = postgresql,
         .counts_deleted_rows = like_mysql,
     };
 }

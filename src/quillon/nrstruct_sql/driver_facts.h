@@ -43,8 +43,8 @@ struct DriverFacts {
     // wide texts. Quillon binds text parameters and text columns as UTF-8 (`SQL_C_CHAR`).
     bool wants_utf8_values;
 
-    // In which character set the session of PostgreSQL or MariaDB exchanges texts. If a script chooses another one, the driver
-    // does not notice, and damages all later texts. Quillon restores it, and the script's request fails (character_set.h).
+    // In which character set MariaDB's driver exchanges texts with the server. Quillon restores it after a script has chosen
+    // another one (session_settings.h).
     std::string character_set;
 
     // PostgreSQL and SQLite cut a text at the character U+0000. Quillon refuses a value or a key that contains it.
@@ -107,10 +107,6 @@ struct DriverFacts {
     // PostgreSQL's driver crashes when a time is bound to a parameter that is declared as a number. For a number column,
     // Quillon declares a time as a time, and the server refuses it.
     bool crashes_on_time_as_number;
-
-    // PostgreSQL's driver reads times only in the ISO format, which it requests at the login. From any other format, it makes
-    // the present date. Quillon requests the ISO format again after a text that may have changed it.
-    bool reads_iso_times_only;
 
     // MariaDB's driver crashes when it converts a rounded real number to a text of more than 300 characters: ROUND(v, 3) of
     // 1.8e308, for example. In its own statements, Quillon lets the server convert such a column (select_text.cpp). In the
@@ -254,15 +250,10 @@ struct DriverFacts {
     bool errors_end_transactions;
 
     // With MariaDB and MySQL, a statement or a procedure can switch the session's autocommit mode on. A rollback would then
-    // undo nothing. The driver knows the mode without a round trip. Quillon asks for it before each statement, and switches it
-    // off again (`leave_autocommit` in connection.h). But the server does not tell the driver of `SET @@autocommit = 1`. After
-    // a text that may contain this, Quillon switches the mode off in any case. It does not notice this statement in a stored
-    // procedure.
+    // undo nothing, so Quillon switches the mode off again (session_settings.h). The driver knows the mode without a round
+    // trip, but the server does not tell it of `SET @@autocommit = 1`, and tells it nothing after a failure. In these cases,
+    // Quillon asks the server. It does not notice `SET @@autocommit = 1` in a stored procedure that succeeds.
     bool follows_autocommit;
-
-    // With MariaDB and MySQL, the locks of a `LOCK TABLES` outlive their transaction. Quillon releases them when the handle that
-    // has taken them is closed (worker/close.cpp).
-    bool keeps_table_locks;
 
     // PostgreSQL's driver rolls back the whole transaction after some errors, and with some settings of the data source after
     // every error. After other errors, for example that of a ROLLBACK TO a missing savepoint, it leaves the transaction aborted
@@ -284,10 +275,6 @@ struct DriverFacts {
     // PostgreSQL's DEALLOCATE ALL also removes the statements that the driver has prepared for other clients, and the driver
     // does not notice. Quillon removes only those that scripts have prepared with SQL (special_statements.h).
     bool overlooks_deallocation;
-
-    // If a transaction begins with a SAVEPOINT, PostgreSQL's driver rolls it back as a whole when the next statement fails.
-    // Inside a client's transaction, Quillon executes `SELECT 1` before such a SAVEPOINT.
-    bool forgets_first_savepoint;
 
     // With MariaDB and MySQL, a transaction sees the rows as they were at its first read: also those that others have deleted
     // since, and not those that others have inserted. Only a `SELECT` that locks the rows sees them as they are now, like an

@@ -8,7 +8,6 @@
 
 #include "foundation/text/letters/code_pages.h"
 #include "foundation/text/numbers/image.h"
-#include "foundation/text/sql_text.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/nrstruct_sql/direct.h"
@@ -67,14 +66,6 @@ std::optional<TransactionEnds> count_ends(TDBCONNECTION& connection) {
 
 } // namespace
 
-bool runs_procedure(std::string_view sql) {
-    sql_text::Tokens tokens(sql, sql_text::Dialect::mariadb);
-    const std::string_view first = tokens.next_word();
-    if (sql_text::is(first, "SET")) return sql_text::is(tokens.next(), "STATEMENT"); // it may contain a call
-    return sql_text::is_one_of(first, {"CALL", "BEGIN", "DECLARE", "IF", "CASE", "LOOP", "REPEAT", "WHILE", "FOR"}) ||
-           tokens.next() == ":";
-}
-
 TransactionEnds mark_transaction(TDBCONNECTION& connection) {
     Exec_Direct_Once(connection, "SAVEPOINT " + std::string(savepoint));
     return count_ends(connection).value_or(TransactionEnds{.rollbacks = -1, .undone = -1});
@@ -86,8 +77,9 @@ TransactionEnds mark_transaction(TDBCONNECTION& connection) {
 // transaction uses an Aria table, and some statements that commit are not counted. But if nothing has been rolled back, nothing
 // is lost.
 bool has_lost_marked_work(TDBCONNECTION& connection, const TransactionEnds& before) {
-    const bool is_deadlock = threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)");
-    const bool has_switched = is_in_autocommit(connection); // this commits without being counted
+    const std::int32_t error = threadvalue::SQLERROR_ATTRIBUTE;
+    // These errors have rolled back the whole transaction.
+    const bool is_undone = threadvalue_errormsg::SQLERROR_ATTRIBUTE.starts_with("(40001)") || error == 1020 || error == 1206;
     if (Exec_Direct_Once(connection, "RELEASE SAVEPOINT " + std::string(savepoint))) return false;
     const std::optional<TransactionEnds> now = count_ends(connection);
     if (!now) return true;
@@ -95,7 +87,7 @@ bool has_lost_marked_work(TDBCONNECTION& connection, const TransactionEnds& befo
     if (now->undone < before.undone) return true; // the counters have been reset, and tell nothing
     const std::int64_t commits = now->commits - before.commits, beginnings = now->beginnings - before.beginnings;
     const bool is_rolled_back =
-        now->rollbacks > before.rollbacks || is_deadlock || (commits + beginnings == 0 && !has_switched);
+        now->rollbacks > before.rollbacks || is_undone || (commits + beginnings == 0 && !before.has_switched);
     return is_rolled_back && beginnings <= commits;
 }
 

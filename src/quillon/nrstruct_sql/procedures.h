@@ -11,9 +11,6 @@ namespace nrstruct_sql {
 
 struct TDBCONNECTION;
 
-// Whether the text is a call or a compound statement.
-bool runs_procedure(std::string_view sql);
-
 // How many transactions the session has ended and begun so far.
 struct TransactionEnds {
     std::int64_t rollbacks = 0;
@@ -22,6 +19,7 @@ struct TransactionEnds {
     // How often the storage engines have rolled something back, for whatever reason. Savepoints are counted, too: there is at
     // least the mark, so the number changes when a procedure resets the counters.
     std::int64_t undone = 0;
+    bool has_switched = false; // to the autocommit mode, since the mark: this has committed without being counted
 };
 
 // Marks the transaction. Call this before a procedure runs in a transaction in which something has been executed.

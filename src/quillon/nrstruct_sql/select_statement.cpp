@@ -235,13 +235,14 @@ private:
         TWORKERCONTEXT* const context = operation_.caller.context;
         begin_reading(connection_);
         const bool was_quiet = context && std::exchange(context->Quiet, is_quiet);
+        const bool had_work = connection_.transaction.has_work;
         const Outcome outcome = operation_.step(
             {.position = D_PREPARESELECTSTMT(40), .accept = Accept::with_info, .repair = true}, statement,
-            [&] { return SQLExecute(statement.handle()); }, [&] { return "[PrepareSelectStmt] SQLExecute: " + text; });
+            [&] { return statement.execute(); }, [&] { return "[PrepareSelectStmt] SQLExecute: " + text; });
         if (context) context->Quiet = was_quiet;
         // If a client's transaction loses the result of a page connection, it must count as lost. Therefore, this result counts
-        // as work.
-        if (outcome == Outcome::done && !connection_.auto_commit) connection_.transaction.has_work = true;
+        // as work there.
+        if (outcome == Outcome::done && connection_.auto_commit) connection_.transaction.has_work = had_work;
         return outcome;
     }
 

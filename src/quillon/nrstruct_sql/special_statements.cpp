@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 
-#include "quillon/nrstruct_sql/procedures.h"
-
 namespace nrstruct_sql {
 
 using sql_text::is;
@@ -45,6 +43,38 @@ bool may_have_statement(std::string_view sql, Dialect dialect, Words words) {
 bool contains(std::string_view sql, std::string_view word) {
     return !std::ranges::search(sql, word, [](char any, char upper) { return (any & ~0x20) == upper; }).empty();
 }
+
+// --- the effects of a text
+
+bool runs_procedure(std::string_view sql) {
+    Tokens tokens(sql, Dialect::mariadb);
+    const std::string_view first = tokens.next_word();
+    if (is(first, "SET")) return is(tokens.next(), "STATEMENT"); // it may contain a call
+    return is_one_of(first, {"CALL", "BEGIN", "DECLARE", "DO", "IF", "CASE", "LOOP", "REPEAT", "WHILE", "FOR"}) ||
+           tokens.next() == ":";
+}
+
+bool locks_tables(std::string_view sql) {
+    return has_statement(sql, Dialect::mariadb, {"LOCK", "FLUSH", "SET"}) &&
+           has_word(sql, Dialect::mariadb, {"TABLE", "TABLES"}) && has_word(sql, Dialect::mariadb, {"LOCK", "EXPORT"});
+}
+
+// The name of a setting can also be in quotes: as an argument of set_config(), for example, or in the text of a DO.
+bool changes_settings_of_postgresql(std::string_view sql) {
+    return contains(sql, "DATESTYLE") || contains(sql, "CLIENT_ENCODING") ||
+           has_statement(sql, Dialect::postgresql, {"RESET", "DISCARD"}) ||
+           (has_statement(sql, Dialect::postgresql, {"SET"}) && has_word(sql, Dialect::postgresql, {"NAMES"}));
+}
+
+// The driver notices SET autocommit = 1, but not SET @@autocommit = 1.
+bool changes_settings_of_mariadb(std::string_view sql, bool runs_procedure) {
+    if (sql.find("@@") != none && contains(sql, "AUTOCOMMIT")) return true;
+    return (runs_procedure || has_statement(sql, Dialect::mariadb, {"SET"})) &&
+           (has_word(sql, Dialect::mariadb, {"NAMES", "CHARSET"}) || contains(sql, "CHARACTER") ||
+            contains(sql, "COLLATION_CONNECTION"));
+}
+
+// --- the texts that PostgreSQL's driver misreads
 
 bool has_client_copy(Tokens tokens) {
     std::string_view first, previous; // of the statement
@@ -131,42 +161,26 @@ bool has_word(std::string_view sql, Dialect dialect, Words words) {
     });
 }
 
-bool ends_transaction(std::string_view sql, Dialect dialect) {
-    return has_statement(sql, dialect, {"COMMIT", "END", "ROLLBACK", "ABORT"});
+Effects effects_of(std::string_view sql, Dialect dialect) {
+    Effects effects{.ends_transaction = has_statement(sql, dialect, {"COMMIT", "END", "ROLLBACK", "ABORT"})};
+    if (dialect == Dialect::postgresql) {
+        effects.sets_savepoint = has_statement(sql, dialect, {"SAVEPOINT"});
+        effects.changes_settings = changes_settings_of_postgresql(sql);
+    } else if (dialect == Dialect::mariadb) {
+        effects.locks_tables = locks_tables(sql);
+        effects.runs_procedure = runs_procedure(sql);
+        effects.changes_settings = changes_settings_of_mariadb(sql, effects.runs_procedure);
+    }
+    return effects;
 }
 
 bool controls_transaction(std::string_view sql, Dialect dialect) {
     return has_statement(sql, dialect, {"COMMIT", "END", "ROLLBACK", "ABORT", "PREPARE", "SAVEPOINT", "RELEASE"});
 }
 
-bool may_change_time_format(std::string_view sql) {
-    return contains(sql, "DATESTYLE") || has_statement(sql, Dialect::postgresql, {"RESET", "DISCARD"});
-}
-
-bool may_set_autocommit(std::string_view sql) { return sql.find("@@") != none && contains(sql, "AUTOCOMMIT"); }
-
-bool locks_tables(std::string_view sql) {
-    return has_statement(sql, Dialect::mariadb, {"LOCK", "FLUSH", "SET"}) &&
-           has_word(sql, Dialect::mariadb, {"TABLE", "TABLES"}) && has_word(sql, Dialect::mariadb, {"LOCK", "EXPORT"});
-}
-
 bool copies_through_client(std::string_view sql) {
     if (sql.find('{') == none && !has_statement(sql, Dialect::postgresql, {"COPY"})) return false;
     return may_hold(sql, Dialect::postgresql, has_client_copy);
-}
-
-// The name of the setting can also be in quotes. On PostgreSQL, it can be an argument of set_config(), or in the text of a DO.
-bool may_set_character_set(std::string_view sql, Dialect dialect) {
-    const bool sets = has_statement(sql, dialect, {"SET"});
-    switch (dialect) {
-    case Dialect::mariadb:
-        return (sets || runs_procedure(sql)) && (has_word(sql, dialect, {"NAMES", "CHARSET"}) || contains(sql, "CHARACTER") ||
-                                                 contains(sql, "COLLATION_CONNECTION"));
-    case Dialect::postgresql:
-        return (sets && has_word(sql, dialect, {"NAMES"})) ||
-               (has_statement(sql, dialect, {"SET", "SELECT", "DO"}) && contains(sql, "CLIENT_ENCODING"));
-    default: return false;
-    }
 }
 
 std::string without_comments(std::string_view sql, Dialect dialect) {

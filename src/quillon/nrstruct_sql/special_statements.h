@@ -19,28 +19,27 @@ bool has_statement(std::string_view sql, Dialect dialect, Words words);
 // Whether the text contains one of these words outside of comments, quoted texts and quoted names.
 bool has_word(std::string_view sql, Dialect dialect, Words words);
 
-// Whether the text contains a statement that ends its transaction, or goes back to a savepoint.
-bool ends_transaction(std::string_view sql, Dialect dialect);
+// What a text may leave behind, whether it succeeds or not.
+struct Effects {
+    bool ends_transaction = false; // or goes back to a savepoint
+    // If a transaction begins with a SAVEPOINT, PostgreSQL's driver rolls it back as a whole when the next statement fails.
+    // Inside a client's transaction, Quillon executes `SELECT 1` before such a SAVEPOINT.
+    bool sets_savepoint = false;
+    bool changes_settings = false; // those in session_settings.h
+    // MariaDB's locks outlive their transaction. Quillon releases them when the handle that has taken them is closed.
+    bool locks_tables = false;
+    // A call or a compound statement of MariaDB. Only such a text can end the client's transaction and continue, and can have
+    // several results.
+    bool runs_procedure = false;
+};
+Effects effects_of(std::string_view sql, Dialect dialect);
 
 // Whether the text contains a statement that ends a transaction, or one for savepoints.
 bool controls_transaction(std::string_view sql, Dialect dialect);
 
-// Whether the text may change the format in which PostgreSQL sends times. The name of the setting can also be in a quoted text,
-// as an argument of `set_config`.
-bool may_change_time_format(std::string_view sql);
-
 // Whether the text contains a COPY from STDIN or to STDOUT, as PostgreSQL reads it. With such a COPY, the client sends or
 // receives the data, and ODBC has no functions for that.
 bool copies_through_client(std::string_view sql);
-
-// Whether the text may set MariaDB's autocommit mode in a way that the driver does not notice.
-bool may_set_autocommit(std::string_view sql);
-
-// Whether the text may lock tables of MariaDB until an UNLOCK TABLES.
-bool locks_tables(std::string_view sql);
-
-// Whether the text may choose the character set in which its session exchanges texts.
-bool may_set_character_set(std::string_view sql, Dialect dialect);
 
 // Returns the text with a blank in place of each comment and line end outside of quotes, and with a line end after it.
 std::string without_comments(std::string_view sql, Dialect dialect);

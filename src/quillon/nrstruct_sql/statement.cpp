@@ -6,12 +6,11 @@
 #include "foundation/text/order_by.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/buffers/column_kinds.h"
-#include "quillon/nrstruct_sql/character_set.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/procedures.h"
-#include "quillon/nrstruct_sql/special_statements.h"
+#include "quillon/nrstruct_sql/session_settings.h"
 
 namespace nrstruct_sql {
 
@@ -39,8 +38,6 @@ bool may_crash_driver(std::string_view text) {
     return text.find('%') != std::string_view::npos || has_statement(text, Dialect::mariadb, {"SELECT", "WITH"});
 }
 
-constexpr const char* iso_times = "SET datestyle = ISO";
-
 std::string state_of(const Statement& failed) {
     return sql_3x::utils::Get_Error_Text(nullptr, nullptr, failed.handle()).text.substr(1, 5);
 }
@@ -59,15 +56,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     connection_ = std::exchange(other.connection_, nullptr);
     handle_ = std::exchange(other.handle_, nullptr);
     opening_ = std::exchange(other.opening_, 0);
-    kept_ = std::exchange(other.kept_, std::nullopt);
-    runs_procedure_ = std::exchange(other.runs_procedure_, false);
-    is_hidden_ = std::exchange(other.is_hidden_, false);
-    may_set_character_set_ = std::exchange(other.may_set_character_set_, false);
-    hidden_error_ = std::exchange(other.hidden_error_, std::nullopt);
-    ends_transaction_ = std::exchange(other.ends_transaction_, false);
-    may_set_autocommit_ = std::exchange(other.may_set_autocommit_, false);
-    locks_tables_ = std::exchange(other.locks_tables_, false);
-    changes_time_format_ = std::exchange(other.changes_time_format_, false);
+    text_ = std::exchange(other.text_, {});
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
 }
@@ -94,29 +83,19 @@ void Statement::free() {
 }
 
 void Statement::forget() {
-    kept_.reset();
-    hidden_error_.reset();
+    text_ = {};
     handle_ = nullptr;
     std::erase(std::exchange(connection_, nullptr)->statements, this);
 }
 
 SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const {
-    if (!handle_) return SQL_INVALID_HANDLE;
     const DriverFacts& driver = connection_->driver;
-    hidden_error_.reset();
-    runs_procedure_ = driver.calls_block_connection && nrstruct_sql::runs_procedure(sql.text_);
     if (driver.hangs_in_client_copy && copies_through_client(sql.text_)) {
-        hidden_error_ = {threadvalue::first_own_error, "COPY from STDIN or to STDOUT is not possible through ODBC"};
+        text_.hidden_error = {threadvalue::first_own_error, "COPY from STDIN or to STDOUT is not possible through ODBC"};
         return SQL_ERROR;
     }
-    ends_transaction_ =
-        (driver.ends_transactions_unasked || !connection_->auto_commit) && ends_transaction(sql.text_, driver.dialect);
-    may_set_autocommit_ = driver.follows_autocommit && may_set_autocommit(sql.text_);
-    locks_tables_ = driver.keeps_table_locks && locks_tables(sql.text_);
-    changes_time_format_ = driver.reads_iso_times_only && sql.text_ != iso_times && may_change_time_format(sql.text_);
-    may_set_character_set_ = !driver.character_set.empty() && may_set_character_set(sql.text_, driver.dialect);
     const auto other = other_form(sql.text_);
-    is_hidden_ = other.has_value();
+    text_.is_hidden = other.has_value();
     return other ? pass(SqlText(*other), narrow, wide) : pass(sql, narrow, wide);
 }
 
@@ -139,8 +118,13 @@ SQLRETURN Statement::pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
     return wide(handle_, WideText(sql.text_ + std::string(missing, ' ')).data(), SQL_NTS);
 }
 
+SQLRETURN Statement::prepare(const SqlText& sql) const {
+    if (!handle_) return SQL_INVALID_HANDLE;
+    text_ = {.effects = effects_of(sql.text_, connection_->driver.dialect)};
+    return send(sql, SQLPrepare, SQLPrepareW);
+}
+
 SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
-    kept_.reset();
     if (!handle_) return SQL_INVALID_HANDLE;
     const DriverFacts& driver = connection_->driver;
     const bool saves_time = executions == Executions::one && driver.prepare_checks_nothing && is_plain(sql.text_) &&
@@ -148,62 +132,65 @@ SQLRETURN Statement::prepare(const SqlText& sql, Executions executions) {
     if (!saves_time && !(driver.overlooks_prepared_ends && controls_transaction(sql.text_, driver.dialect)))
         return prepare(sql);
     if (is_dead(*connection_)) return prepare(sql); // this fails, and only a failure here is repaired
-    kept_ = sql;
+    text_ = {.kept = sql, .effects = effects_of(sql.text_, driver.dialect)};
     return SQL_SUCCESS;
 }
 
+// Call this before each execution. After it, nobody might know any more what the text has done.
+void Statement::note_effects() const {
+    TDBCONNECTION& connection = *connection_;
+    const Effects& effects = text_.effects;
+    if (effects.changes_settings || effects.runs_procedure) connection.settings_changed = true;
+    if (effects.locks_tables) connection.has_locked_tables = true;
+    if (connection.auto_commit) return;
+    if (effects.ends_transaction) connection.has_own_end = true;
+    if (effects.sets_savepoint && !connection.transaction.has_work) Exec_Direct_Once(connection, "SELECT 1");
+    if (effects.runs_procedure && connection.transaction.has_work && !connection.transaction.before_call)
+        connection.transaction.before_call = mark_transaction(connection);
+}
+
 SQLRETURN Statement::note_work(SQLRETURN executed) const {
-    if (handle_ && may_set_autocommit_) connection_->may_be_in_autocommit = true;
     if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
     connection_->transaction.has_work = true;
-    if (locks_tables_) connection_->has_locked_tables = true;
-    if (changes_time_format_) Exec_Direct_Once(*connection_, iso_times);
-    if (ends_transaction_) follow_own_end(*connection_);
+    if (text_.effects.ends_transaction) follow_own_end(*connection_);
     return executed;
 }
 
-// Call this before a text is executed. If its SAVEPOINT would begin a transaction, the driver could lose it.
-void Statement::prepare_savepoint(const SqlText& sql) const {
-    const DriverFacts& driver = connection_->driver;
-    if (driver.forgets_first_savepoint && !connection_->auto_commit && !connection_->transaction.has_work &&
-        has_statement(sql.text_, driver.dialect, {"SAVEPOINT"}))
-        Exec_Direct_Once(*connection_, "SELECT 1");
-}
-
 SQLRETURN Statement::execute(const SqlText& sql) const {
-    if (handle_) leave_autocommit(*connection_);
-    if (handle_) prepare_savepoint(sql);
-    if (handle_ && connection_->driver.crashes_in_direct_execution && may_crash_driver(sql.text_))
-        return prepare_and_execute(sql);
+    if (!handle_) return SQL_INVALID_HANDLE;
+    text_ = {.effects = effects_of(sql.text_, connection_->driver.dialect)};
+    note_effects();
+    if (connection_->driver.crashes_in_direct_execution && may_crash_driver(sql.text_)) return prepare_and_execute(sql);
     return note_work(send(sql, SQLExecDirect, SQLExecDirectW));
 }
 
 SQLRETURN Statement::prepare_and_execute(const SqlText& sql) const {
-    const SQLRETURN prepared = prepare(sql);
+    const SQLRETURN prepared = send(sql, SQLPrepare, SQLPrepareW);
     return SQL_SUCCEEDED(prepared) ? note_work(SQLExecute(handle_)) : prepared;
 }
 
 SQLRETURN Statement::execute() const {
-    hidden_error_.reset();
-    if (handle_) leave_autocommit(*connection_);
-    if (!kept_) return note_work(SQLExecute(handle_));
-    const SQLRETURN result = execute(*kept_);
+    if (!handle_) return SQL_INVALID_HANDLE;
+    text_.hidden_error.reset();
+    note_effects();
+    if (!text_.kept) return note_work(SQLExecute(handle_));
+    const SQLRETURN result = note_work(send(*text_.kept, SQLExecDirect, SQLExecDirectW));
     if (result != SQL_ERROR || !has_failed_unprepared()) return result;
     // Nothing has been executed. Prepare the text now, because the driver reports an invalid text with another error message
     // when it was prepared, and scripts know that message.
     SQLFreeStmt(handle_, SQL_CLOSE);
-    return prepare_and_execute(*kept_);
+    return prepare_and_execute(*text_.kept);
 }
 
 // Whether the execution has failed because the text itself is invalid. In that case, the server cannot describe the text
 // either. The server is not asked after an interruption. It is not asked either if a function has raised the error, because the
 // function could run again.
 bool Statement::has_failed_unprepared() const {
-    if (!is_plain(kept_->text_)) return false; // this text must not be prepared
+    if (!is_plain(text_.kept->text_)) return false; // this text must not be prepared
     const std::string state = state_of(*this);
     const bool is_the_drivers_own = state.starts_with("07") || state.starts_with("HY");
     if (is_the_drivers_own || state.starts_with("P0") || was_interrupted()) return false;
-    const SqlText hidden("/**/" + kept_->text_); // with some settings, the driver describes a SELECT itself
+    const SqlText hidden("/**/" + text_.kept->text_); // with some settings, the driver describes a SELECT itself
     Statement trial;
     SQLSMALLINT columns = 0;
     return MyAllocStmt(*connection_, trial) == SQL_SUCCESS && SQL_SUCCEEDED(trial.prepare(hidden)) &&
@@ -218,10 +205,12 @@ bool Statement::was_interrupted() const {
     return std::ranges::any_of(states, [&](std::string_view each) { return state.starts_with(each); }) || is_dead(*connection_);
 }
 
-SQLRETURN Statement::keep_character_set() const {
-    if (!may_set_character_set_ || restore_character_set(*connection_)) return SQL_SUCCESS;
-    hidden_error_ = {threadvalue::first_own_error,
-                     "The character set of a connection cannot be changed, because others use it."};
+SQLRETURN Statement::finish() const {
+    // After the success of a procedure, the driver knows the autocommit mode, so the server need not be asked.
+    if (text_.effects.runs_procedure && !text_.effects.changes_settings) connection_->settings_changed = false;
+    if (restore_settings(*connection_)) return SQL_SUCCESS;
+    text_.hidden_error = {threadvalue::first_own_error,
+                          "The character set of a connection cannot be changed, because others use it."};
     return SQL_ERROR;
 }
 
@@ -295,11 +284,6 @@ Outcome Operation::allocate(Statement& statement, std::string_view name, Positio
 }
 
 bool Operation::execute_whole(const Statement& statement, const WholeExecution& execution) const try {
-    const bool runs_procedure =
-        execution.text ? connection.driver.calls_block_connection && nrstruct_sql::runs_procedure(execution.text->text())
-                       : statement.runs_procedure();
-    if (runs_procedure && !connection.auto_commit && connection.transaction.has_work && !connection.transaction.before_call)
-        connection.transaction.before_call = mark_transaction(connection);
     SQLRETURN returned = SQL_ERROR;
     Outcome outcome = step(
         {.position = execution.position, .accept = Accept::no_data}, statement,
@@ -324,16 +308,18 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     if (outcome == Outcome::failed) return false;
     SQLFreeStmt(statement.handle(), SQL_CLOSE);
     // If a procedure or a compound statement has succeeded, its last result has no columns.
-    if (has_columns && (runs_procedure || statement.is_hidden()) && connection.driver.hides_later_errors) {
+    const Statement::Text& text = statement.text();
+    if (has_columns && (text.effects.runs_procedure || text.is_hidden) && connection.driver.hides_later_errors) {
         connection.last_error = execution.error_text(" (SQLMoreResults)");
-        statement.set_hidden_error(error_of_session(connection));
+        statement.text().hidden_error = error_of_session(connection);
         return false;
     }
+    outcome = step(
+        {}, statement, [&] { return statement.finish(); }, [&] { return execution.error_text(""); });
+    if (outcome == Outcome::failed) return false;
     // A procedure can succeed although an error has rolled back the earlier work: it may have caught that error.
     if (connection.transaction.before_call && !execution.is_one_of_many) void_if_lost(connection);
-    return step(
-               {}, statement, [&] { return statement.keep_character_set(); }, [&] { return execution.error_text(""); }) ==
-           Outcome::done;
+    return true;
 } catch (...) { // the caller cannot use a result, and nobody will read the other ones
     if (connection.transaction.before_call) {
         SQLFreeStmt(statement.handle(), SQL_CLOSE);

@@ -22,6 +22,7 @@
 
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
+#include "quillon/nrstruct_sql/special_statements.h"
 #include "values/global/value.h"
 
 namespace nrstruct_sql {
@@ -64,12 +65,17 @@ public:
     void free();   // nothing for an empty one; its cursor goes with it
     void forget(); // makes it empty after its connection was closed, which has freed the handle
 
-    // The error of the last text, if the driver does not report it.
-    const std::optional<sql_3x::utils::Diagnostics>& hidden_error() const { return hidden_error_; }
-    void set_hidden_error(sql_3x::utils::Diagnostics error) const { hidden_error_ = std::move(error); }
+    // What is known about the last text.
+    struct Text {
+        std::optional<SqlText> kept = {}; // in place of a preparation
+        Effects effects = {};
+        bool is_hidden = false; // it was sent in another form, because the driver would have misread it
+        std::optional<sql_3x::utils::Diagnostics> hidden_error = {}; // which the driver does not report
+    };
+    Text& text() const { return text_; }
 
     // An SQL text is passed to a driver only by the following functions.
-    SQLRETURN prepare(const SqlText& sql) const { return send(sql, SQLPrepare, SQLPrepareW); }
+    SQLRETURN prepare(const SqlText& sql) const;
     // Does the same. But the text is only stored here if it will be executed only once and this saves round trips, or if the
     // driver would misunderstand it when it is prepared. So nobody may ask the driver about the statement before `execute()`
     // has been called.
@@ -79,16 +85,9 @@ public:
     // Asks the catalogue for the columns of a table. An empty catalogue or schema means that there is none.
     SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
 
-    // Whether the last text is a procedure call or a compound statement. Always false if the driver needs no special treatment
-    // for them.
-    bool runs_procedure() const { return runs_procedure_; }
-
-    // Whether the last text was sent in another form, because the driver would have misread it.
-    bool is_hidden() const { return is_hidden_; }
-
-    // Call this after the last result of an execution. Returns SQL_ERROR if the text has chosen another character set for the
-    // session. The old one has been restored then.
-    SQLRETURN keep_character_set() const;
+    // Call this after the last result of an execution. Restores the settings of the session. Returns SQL_ERROR if the text has
+    // chosen another character set.
+    SQLRETURN finish() const;
 
     // The number of columns of the current result; 0 when there is no result. This sends nothing to the server.
     std::size_t columns() const;
@@ -102,23 +101,14 @@ private:
     std::optional<std::string> other_form(const std::string& text) const;
     SQLRETURN pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
     SQLRETURN prepare_and_execute(const SqlText& sql) const;
+    void note_effects() const;
     SQLRETURN note_work(SQLRETURN executed) const;
     bool has_failed_unprepared() const;
-    void prepare_savepoint(const SqlText& sql) const;
 
     TDBCONNECTION* connection_ = nullptr; // set while there is a handle
     SQLHSTMT handle_ = nullptr;
     std::uint64_t opening_ = 0;
-    std::optional<SqlText> kept_; // in place of a preparation
-    mutable bool runs_procedure_ = false;
-    mutable bool is_hidden_ = false;
-    mutable bool may_set_character_set_ = false;
-    mutable std::optional<sql_3x::utils::Diagnostics> hidden_error_;
-    // What its last text may do:
-    mutable bool ends_transaction_ = false;
-    mutable bool may_set_autocommit_ = false;
-    mutable bool locks_tables_ = false;
-    mutable bool changes_time_format_ = false;
+    mutable Text text_;
 };
 
 // Allocates a new handle with the connection's timeout, and frees the old one. On any result except SQL_SUCCESS the statement

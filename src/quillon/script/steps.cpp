@@ -67,11 +67,9 @@ Refusal Prepare_Script(Worker& worker, TOPENHANDLE& handle, const nrstruct_sql::
     worker.at(position++);
     // End the present transaction, so that the statement sees what others have committed. If other handles have statements, a
     // commit could close their results. In that case, the last request has already committed as far as possible.
-    if (con.auto_commit && con.statements.empty() && !Commit(con)) {
-        // The session may have ended since the last request.
-        if (IsConnectionBroken(con)) CloseDatabase(con, true, worker.caller());
-        if (!Is_Not_Open(con) || worker.make_ready() != Readiness::ready) return worker.failure(AfterRepair::ordinary_error);
-    }
+    // If the session has ended since the last request, the preparation reopens it.
+    if (con.auto_commit && con.statements.empty() && !Commit(con) && !IsConnectionBroken(con))
+        return worker.failure(AfterRepair::ordinary_error);
     worker.at(position++);
     handle.Det->bBindIn = script.has_parameters;
 

@@ -1,6 +1,7 @@
 // What a worker does after each request, so that the next one finds a working connection.
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/connection.h"
+#include "quillon/nrstruct_sql/session_settings.h"
 #include "quillon/reports/log.h"
 #include "quillon/state/db_log.h"
 #include "quillon/worker/connection.h"
@@ -62,6 +63,7 @@ void WorkerConnection::trace_availability(std::string_view label) {
 void WorkerConnection::After_Request() {
     reset_auto_commit();
     end_idle_transaction(); // this may be the first call that notices a broken connection
+    restore_settings(con);  // a client's transaction may continue after a text that has failed
     vacuum_if_due();
     if (con.reopened && !con.is_unusable) {
         spread_reconnect();

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 using namespace nrstruct_sql;
 
 TEST(ClientCopy, IsFoundWhereverPostgresqlFindsIt) {
@@ -36,22 +38,39 @@ TEST(ClientCopy, IsNotFoundInFilesTextsAndNames) {
         EXPECT_FALSE(copies_through_client(text)) << text;
 }
 
-TEST(TransactionEnd, IsOneOfTheTextsStatements) {
-    for (const char* const text : {"COMMIT", "-- now\n end transaction", "DELETE FROM t; /**/Rollback TO s", ";abort"})
-        EXPECT_TRUE(ends_transaction(text, Dialect::postgresql)) << text;
-    for (const char* const text :
-         {"", "SELECT CASE v WHEN 1 THEN 2 END FROM t", "INSERT INTO t VALUES ('; COMMIT')", "COMMITS"})
-        EXPECT_FALSE(ends_transaction(text, Dialect::postgresql)) << text;
-    EXPECT_TRUE(ends_transaction("/*!50000 ROLLBACK */", Dialect::mariadb));
-}
-
-TEST(TimeFormat, MayChange) {
-    for (const char* const text :
-         {"SET DateStyle = SQL", "SELECT set_config('datestyle', 'SQL', false)", "reset ALL", "DISCARD ALL"})
-        EXPECT_TRUE(may_change_time_format(text)) << text;
-    for (const char* const text :
-         {"SELECT reset FROM dates", "INSERT INTO t VALUES ('; RESET ALL')", "SET search_path = dates"})
-        EXPECT_FALSE(may_change_time_format(text)) << text;
+TEST(Effects, AreFoundWhereverTheDatabaseFindsThem) {
+    using enum Dialect;
+    const struct {
+        bool Effects::*effect;
+        Dialect dialect;
+        std::vector<const char*> texts, others;
+    } cases[] = {
+        {&Effects::ends_transaction,
+         postgresql,
+         {"COMMIT", "-- now\n end transaction", "DELETE FROM t; /**/Rollback TO s", ";abort"},
+         {"", "SELECT CASE v WHEN 1 THEN 2 END FROM t", "INSERT INTO t VALUES ('; COMMIT')", "COMMITS"}},
+        {&Effects::ends_transaction, mariadb, {"/*!50000 ROLLBACK */"}, {"SELECT 1 -- ROLLBACK"}},
+        {&Effects::changes_settings,
+         postgresql,
+         {"SET DateStyle = SQL", "VALUES (set_config('datestyle', 'SQL', false))", "reset ALL", "SELECT 1; DISCARD ALL",
+          "UPDATE pg_settings SET setting = 'LATIN1' WHERE name = 'client_encoding'", "SET SESSION names 'LATIN1'"},
+         {"SELECT reset FROM dates", "INSERT INTO t VALUES ('; RESET ALL')", "SET search_path = names_1",
+          "SELECT names FROM t"}},
+        {&Effects::changes_settings,
+         mariadb,
+         {"SET NAMES latin1", "SET @a = 1, `character_set_client` = latin1", "SET @@session.AutoCommit = 1",
+          "BEGIN NOT ATOMIC SET CHARSET latin1; END"},
+         {"SELECT names FROM t", "CREATE TABLE t (v TEXT CHARACTER SET latin1)", "SET autocommit = 1", "CALL p()"}},
+        {&Effects::locks_tables, mariadb, {"LOCK TABLES t WRITE", "FLUSH TABLES t FOR EXPORT"}, {"FLUSH TABLES", "LOCK x"}},
+        {&Effects::runs_procedure,
+         mariadb,
+         {"{?= CALL p()}", "DO f()", "a: LOOP LEAVE a; END LOOP", "SET STATEMENT max_statement_time = 1 FOR CALL p()"},
+         {"SET @a = 1", "SELECT 1", "UPDATE t SET v = 1"}},
+    };
+    for (const auto& each : cases) {
+        for (const char* const text : each.texts) EXPECT_TRUE(effects_of(text, each.dialect).*each.effect) << text;
+        for (const char* const text : each.others) EXPECT_FALSE(effects_of(text, each.dialect).*each.effect) << text;
+    }
 }
 
 TEST(Comments, BecomeBlanks) {

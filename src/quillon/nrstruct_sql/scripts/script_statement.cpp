@@ -49,7 +49,7 @@ public:
         const Outcome outcome = operation_.step(
             {.position = position, .accept = Accept::no_data}, statement_, [&] { return statement_.execute(); },
             [&] { return error_text(); });
-        if (outcome == Outcome::failed || !keeps_character_set() || !bind_columns()) return false;
+        if (outcome == Outcome::failed || !finish() || !bind_columns()) return false;
         // A statement with RETURNING has changed no row. The driver manager would refuse to fetch from its empty result.
         if (outcome == Outcome::no_data && script_.has_result) script_.taken.emplace();
         return true;
@@ -59,9 +59,9 @@ private:
     std::string label() const { return "[" + std::string(operation_name_) + "] "; }
     std::string error_text() const { return label() + "Execute: " + shown_text_ + ","; }
 
-    bool keeps_character_set() const {
-        const auto keep = [&] { return statement_.keep_character_set(); };
-        return operation_.step({}, statement_, keep, [&] { return error_text(); }) == Outcome::done;
+    bool finish() const {
+        const auto finish = [&] { return statement_.finish(); };
+        return operation_.step({}, statement_, finish, [&] { return error_text(); }) == Outcome::done;
     }
 
     bool bind_columns() {
@@ -179,7 +179,9 @@ Outcome prepare(const Operation& operation, Statement& statement, std::int32_t r
     }
     if (outcome == Outcome::done) {
         const Executions executions = script.has_parameters ? Executions::any : Executions::one;
-        outcome = step({.position = D_PREPARESQLSTMT(6)}, "SQLPrepare",
+        // Nothing has been executed yet, so the text can be prepared in another session. A client's transaction cannot continue
+        // there.
+        outcome = step({.position = D_PREPARESQLSTMT(6), .repair = operation.connection.auto_commit}, "SQLPrepare",
                        [&] { return script.reading_only ? statement.prepare(sql) : statement.prepare(sql, executions); });
     }
     if (outcome == Outcome::done && script.reading_only) {
@@ -236,17 +238,16 @@ PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connectio
         return {.statement = nullptr, .is_refused = true};
     auto made = std::make_unique<TSCRIPTSTMT>();
     std::ranges::transform(script.columns, std::back_inserter(made->columns), Column_Kind_Of);
+    const auto texts = static_cast<std::size_t>(std::ranges::count(made->columns, global::TCOLUMNKIND::TEXT));
+    made->rowset_size = Rowset_Size(TSCRIPTSTMT::largest_rowset, texts, connection.driver);
     commit_pending_changes(connection);
 
-    Outcome outcome =
-        repeat_after_repair([&] { return operation.allocate(made->statement, "PrepareSqlStmt", D_PREPARESQLSTMT(0)); });
-    if (outcome == Outcome::done) {
-        const auto texts = static_cast<std::size_t>(std::ranges::count(made->columns, global::TCOLUMNKIND::TEXT));
-        made->rowset_size = Rowset_Size(TSCRIPTSTMT::largest_rowset, texts, connection.driver);
-        trace_sql(connection,
-                  [&] { return (script.has_parameters ? "PrepareSqlStmt BINDOUT: " : "PrepareSqlStmt BIND: ") + text; });
-        outcome = prepare(operation, made->statement, made->rowset_size, script, sql);
-    }
+    trace_sql(connection,
+              [&] { return (script.has_parameters ? "PrepareSqlStmt BINDOUT: " : "PrepareSqlStmt BIND: ") + text; });
+    const Outcome outcome = repeat_after_repair([&] {
+        const Outcome allocated = operation.allocate(made->statement, "PrepareSqlStmt", D_PREPARESQLSTMT(0));
+        return allocated == Outcome::done ? prepare(operation, made->statement, made->rowset_size, script, sql) : allocated;
+    });
     if (outcome == Outcome::no_data) return {.statement = nullptr, .is_refused = true};
     if (outcome == Outcome::done && connection.driver.calls_block_connection) made->is_query = made->statement.columns() > 0;
     try {

@@ -54,8 +54,8 @@ struct PreparedScript {
     bool is_refused = false;                // by `reading_only`, which is no failure and not reported
 };
 
-// Prepares a statement and, if it has no parameters, executes it. The connection is repaired only if the allocation fails. If
-// another failure shows that the connection is broken, it is closed.
+// Prepares a statement and, if it has no parameters, executes it. The connection is repaired only before the execution. If a
+// later failure shows that the connection is broken, it is closed.
 PreparedScript PrepareSqlStmt(const ScriptText& script, TDBCONNECTION& connection, const Caller& caller);
 
 // Executes the statement with the first row of a record as its parameters. The rest of its last result is dropped. After a
