@@ -54,10 +54,10 @@ bool is_defined(const TTABLEDETAIL& table) {
 // browser was refreshed.
 void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL& element) {
     const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
-    wanted->refresh_queued = false; // later changes need another refresh
     if (element.refresh_queued) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
+    wanted->refresh_queued = false; // later changes need another refresh
     TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
-    if (!handle || handle->Det != wanted || !handle->browser || wanted->Doomed) return;
+    if (!handle || handle->Det != wanted || !handle->browser || wanted->Doomed || !wanted->auto_refresh) return;
     if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;
 
     renew(worker, *handle);
