@@ -64,6 +64,8 @@ const std::vector<TriedColumn>& columns_of(Engine engine) {
           {"VARCHAR(9)", "REAL", "'2.5'", "'2.50'", "2.5"},
           {"BIT(1)", "TEXT", "1", "0", "\1"},
           {"BIT(1)", "TEXT", "0", "1", std::string(1, '\0')},
+          {"BIT(8)", "TEXT", "6", "0", "\6"},
+          {"BIT(12)", "TEXT", "1537", "6", "\6\1"},
           {"ENUM('0','1')", "INT", "'1'", "'0'", "1"},
           {"ENUM('0','1')", "BOOL", "'1'", "'0'", "true"},
           {"DECIMAL(10,2)", "REAL", "20.7", "20.71", "20.7"},
@@ -254,6 +256,19 @@ TEST_F(SameValuesOfMariaDB, AnInfiniteRealIsRefused) {
     for (const std::string real : {"inf", "-inf", "nan"})
         EXPECT_NE(run("update T (1, " + real + ")").text().find("no such number"), std::string::npos) << real;
     EXPECT_EQ(database.client("SELECT v FROM t;"), "2.50\n");
+}
+
+// The server writes only six digits of a FLOAT as a text. The other row is equal to this text.
+TEST_F(SameValuesOfMariaDB, AFloatThatIsShownShorterIsNotMistakenForAnother) {
+    database.client("CREATE TABLE t (v FLOAT, n INTEGER); INSERT INTO t VALUES (20.123456, 1), (20.1235, 2);");
+    run("structure SHOWN v:TEXT");
+    run("table T PLANT SHOWN t 0");
+    run("browse b T 5 edit");
+    EXPECT_NE(run("remove_row b 1").outcome, "OK");
+    EXPECT_EQ(database.client("SELECT n FROM t;"), "1\n2\n");
+    database.client("DELETE FROM t WHERE n = 2;");
+    expect({{"remove_row b 1", "OK"}});
+    EXPECT_EQ(database.client("SELECT n FROM t;"), "");
 }
 
 // If the value were sent as a text, the server would read it according to its language setting: 12.34 as 1234 in German. It

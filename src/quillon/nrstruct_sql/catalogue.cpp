@@ -138,6 +138,8 @@ TCOLUMNDESCRIPT description_of(const TDBCONNECTION& connection, const CatalogueR
     column.not_null = row.is_null(IS_NULLABLE) ? !row.is_null(NULLABLE) && row.number(NULLABLE) == SQL_NO_NULLS
                                                : row.text(IS_NULLABLE) == "NO";
     column.is_float = connection.driver.compares_floats_as_doubles && row.text(TYPE_NAME).starts_with("FLOAT");
+    column.is_bits =
+        connection.driver.compares_bits_as_numbers && column.sql_type != SQL_BIT && To_Upper(row.text(TYPE_NAME)) == "BIT";
     column.is_money = connection.kind == TDATABASEKIND::DB_PGSQL && row.text(TYPE_NAME) == "money";
     column.has_odd_type = connection.kind == TDATABASEKIND::DB_PGSQL && !is_common_postgresql_type(row.text(TYPE_NAME));
     if (connection.kind == TDATABASEKIND::MSSQL) {

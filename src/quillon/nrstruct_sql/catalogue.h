@@ -31,6 +31,7 @@ struct TCOLUMNDESCRIPT {
     bool found = false;
     bool not_null = false;
     bool is_float = false;     // on MariaDB; its driver takes a FLOAT(7,2) for a decimal number
+    bool is_bits = false;      // on MariaDB, a BIT(n) with n above 1
     bool is_money = false;     // on PostgreSQL
     bool has_odd_type = false; // on PostgreSQL: a domain, for example, which the driver takes for another type unless it asks
 

@@ -29,6 +29,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .takes_texts_for_digits = postgresql,
         .sends_numbers_as_such = like_mysql,
         .compares_floats_as_doubles = mariadb && driver.kind != MYSQL,
+        .compares_bits_as_numbers = like_mysql,
         .loses_infinity = like_mysql,
         .spells_reals_long = postgresql,
         .guesses_at_outputs = postgresql,

@@ -81,6 +81,11 @@ struct DriverFacts {
     // Quillon looks for a row by such a column, it converts the value to `FLOAT`.
     bool compares_floats_as_doubles;
 
+    // MariaDB and MySQL compare a `BIT(n)` column as a number, but return and store its bytes as a text. The text U+0006 stands
+    // for 6, but counts as 0 in a comparison. Where Quillon looks for a row by such a column, it converts the bytes of the text
+    // to their number.
+    bool compares_bits_as_numbers;
+
     // With MariaDB and MySQL, some columns store infinity and NaN as 0. Quillon refuses such a value.
     bool loses_infinity;
 

@@ -117,11 +117,11 @@ private:
     // Returns no value if the column's value is not known exactly.
     std::optional<Comparison> compare(std::int32_t column) const {
         const std::string name = quoted_name(table_, column, connection_);
-        const auto with_value = [&](TUNIVALELEM value) {
+        const auto with_value = [&](TUNIVALELEM value, const std::string& compared) {
             const bool is_valid = value.status.has(global::TSTATUSBIT::VALID);
-            return Comparison{column, is_valid ? name : name + " IS NULL", std::move(value)};
+            return Comparison{column, is_valid ? compared : name + " IS NULL", std::move(value)};
         };
-        if (note_ && note_->values.contains(column)) return with_value(note_->values.at(column));
+        if (note_ && note_->values.contains(column)) return with_value(note_->values.at(column), name);
 
         const BufferElement element = select_.buffers[static_cast<std::size_t>(column - 1)].row(row_);
         if (connection_.driver.prints_values && !element.is_null()) return compare_printed(column, name);
@@ -130,7 +130,17 @@ private:
         // Unlike the value on the page, this value distinguishes NULL from an empty text.
         TUNIVALELEM value = value_of(element, 0.0, connection_, NullText::not_valid);
         if (!is_whole(element, value, connection_) || has_lost_digits(value, type_of(column))) return std::nullopt;
-        return with_value(std::move(value));
+        const bool is_text = element.kind == TCOLUMNKIND::TEXT && is_any_text_type(type_of(column));
+        return with_value(std::move(value), is_text && keys_.empty() ? exact_text(name) : name);
+    }
+
+    // Without keys, all values of the row must be the same. But the collation of a column may ignore letter case, accents, or
+    // blanks at the end of a text.
+    std::string exact_text(const std::string& name) const {
+        const DriverFacts& driver = connection_.driver;
+        if (driver.dialect == sql_text::Dialect::sqlite) return name + " COLLATE BINARY";
+        if (driver.dialect != sql_text::Dialect::mariadb || driver.character_set.empty()) return name;
+        return "BINARY CONVERT(" + name + " USING " + driver.character_set + ")";
     }
 
     // Returns a comparison with the text that the driver has delivered; empty if a comparison with the value is sufficient. One
@@ -141,6 +151,9 @@ private:
         if (!text || !can_be_literal(*text)) return {};
         const bool is_text = element.kind == TCOLUMNKIND::TEXT;
         const std::string equals = " = '" + std::string(*text) + "'";
+        // The server writes only six digits of a FLOAT, so the text is not equal to a number with more of them.
+        if (is_text && table_.descriptions[static_cast<std::size_t>(column - 1)].is_float)
+            return "CONCAT(" + name + ")" + equals;
         if (!connection_.driver.has_loose_types) return is_text ? "" : name + equals;
         if (element.kind == TCOLUMNKIND::TIMA) return name + equals;
         // The column may contain either the number or its text, whatever the structure says.

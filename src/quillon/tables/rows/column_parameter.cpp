@@ -86,7 +86,8 @@ std::string Column_Marker(const utility::TTABLECOLUMNS& table, std::int32_t colu
 }
 
 std::string Comparable_Value(std::string value, const TCOLUMNDESCRIPT& description) {
-    return description.is_float ? "CAST(" + value + " AS FLOAT)" : value;
+    if (description.is_float) return "CAST(" + value + " AS FLOAT)";
+    return description.is_bits ? "CAST(CONV(HEX(" + value + "), 16, 10) AS UNSIGNED)" : value;
 }
 
 std::string Column_Condition(const utility::TTABLECOLUMNS& table, std::int32_t column, const TDBCONNECTION& connection) {
