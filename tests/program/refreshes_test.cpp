@@ -6,6 +6,7 @@
 #include "messages/m-o/browser.h"
 #include "tests/kernel/rows_text.h"
 #include "tests/program/browser_run.h"
+#include "values/global/record.h"
 
 namespace {
 
@@ -45,6 +46,27 @@ protected:
         return number;
     }
     std::string answer(std::int32_t number) { return stand_in::outcome_of(*wait_for_answer(kernel, number).message); }
+
+    // Send an edit of the browser "b".
+    std::int32_t remove(std::int32_t row) { return edit(TBROWSEREDIT::DELETE, row, 0, {}); }
+    std::int32_t set(std::int32_t row, std::int32_t column, std::string value) {
+        return edit(TBROWSEREDIT::UPDATE, row, column, global::Rec_Get_Element(stand_in::next_rows(value), 1, 1));
+    }
+    std::int32_t edit(TBROWSEREDIT action, std::int32_t row, std::int32_t column, const global::TUNIVAL& value) {
+        m::o::DBSNV request;
+        request.ConnectId = words.number("b");
+        request.Action = action;
+        request.Row = row;
+        request.Col = column;
+        request.value = value;
+        return send(request);
+    }
+    // The answers to these edits, each with a line end.
+    std::string answers(std::initializer_list<std::int32_t> edits) {
+        std::string text;
+        for (const std::int32_t number : edits) text += answer(number) + "\n";
+        return text;
+    }
 
     std::int32_t announce_change() {
         m::db::CREFRESHTAB change;
@@ -94,4 +116,117 @@ TEST_P(Refreshes, StopWhenTheBrowserWantsNoMore) {
     let_go();
     EXPECT_EQ(answer(change), "OK");
     EXPECT_EQ(run("not_refreshed b").outcome, "");
+}
+
+// --- edits that arrive before the new page was sent, and are executed after that
+
+TEST_P(Refreshes, LeaveAnEditTheRowThatItsOperatorHasSeen) {
+    for (const std::string keys : {"1", "0"}) {
+        SCOPED_TRACE(keys);
+        create_items(5);
+        run("table ITEMS PLANT ITEM " + table("items") + " " + keys);
+        run("browse b ITEMS 5 edit order id");
+        expect_brief({{"remove_row b 1", "OK"}, {"set_cell b 5 1 (50)", "OK"}});
+        hold();
+        run("execute in1 INSERT INTO items VALUES (0, 'item 0', 0.5, '" + time + "')");
+        run("execute in1 DELETE FROM items WHERE id = 3");
+        const std::int32_t change = announce_change();
+        const auto changed = {set(4, 1, "(40)"), set(4, 2, "('forty')"), set(5, 2, "('fifty')"), remove(2)};
+        const auto refused = {set(1, 2, "('deleted before')"), remove(2), remove(3), remove(6)};
+        let_go();
+        answer(change);
+        EXPECT_EQ(answers(changed), "OK\nOK\nOK\nOK\n");
+        EXPECT_EQ(answers(refused), no_row + "\n" + no_row + "\n" + no_row + "\n" + no_row + "\n");
+        EXPECT_EQ(stored(), "0|item 0\n40|forty\n50|fifty\n");
+
+        EXPECT_EQ(brief("refreshed b"), "4 = 0 + 4 + 0: 0..50");
+        expect_brief({{"set_cell b 1 2 ('zero')", "OK"}, {"remove_row b 2", no_row}, {"remove_row b 3", "OK"}});
+        EXPECT_EQ(stored(), "0|zero\n50|fifty\n");
+        run("end_browser b");
+        database.client("DROP TABLE items;");
+    }
+}
+
+// The driver delivers different values, although they look the same on the page.
+TEST_P(Refreshes, GiveAnEditNoRowThatOnlyLooksTheSame) {
+    database.client("CREATE TABLE items (id VARCHAR(9) PRIMARY KEY, name VARCHAR(9));"
+                    "INSERT INTO items VALUES ('007', 'seen'), ('7', 'other');");
+    EXPECT_EQ(names("browse b ITEMS 1 edit order id"), "7|seen\n");
+    hold();
+    run("execute in1 DELETE FROM items WHERE id = '007'");
+    const std::int32_t change = announce_change();
+    const std::int32_t edit = remove(1);
+    let_go();
+    answer(change);
+    EXPECT_EQ(answer(edit), no_row);
+    EXPECT_EQ(names("refreshed b"), "7|other\n");
+    EXPECT_EQ(stored(), "7|other\n");
+}
+
+TEST_P(Refreshes, AreFollowedByCommandsWhosePageTheNextEditMeans) {
+    create_items(6);
+    run("browse b ITEMS 2 edit order id");
+    hold();
+    run("execute in1 DELETE FROM items WHERE id = 1");
+    const std::int32_t change = announce_change();
+    const std::int32_t first = remove(2);
+    m::o::CDBPCTRL command;
+    command.ConnectId = words.number("b");
+    command.Control = mess32::TLISTCOMMAND::NEXTLST;
+    kernel.send(command);
+    const std::int32_t second = remove(1);
+    let_go();
+    answer(change);
+    EXPECT_EQ(answers({first, second}), "OK\nOK\n");
+    EXPECT_EQ(stored("id"), "3\n5\n6\n");
+    EXPECT_EQ(brief("refreshed b"), "5 = 0 + 2 + 3: 2..3");
+    EXPECT_EQ(kernel.wait_for<m::o::DBNV>()->rows_before, 2);
+}
+
+TEST_P(Refreshes, EndTheMeaningOfAnEditIfTheColumnsHaveChanged) {
+    database.client("CREATE TABLE items (id INTEGER, low INTEGER, high INTEGER); INSERT INTO items VALUES (1, 10, 90);");
+    run("structure ITEM id:INT low:INT high:INT");
+    run("browse b ITEMS 2 edit");
+    hold();
+    run("structure ITEM id:INT high:INT low:INT");
+    run("read ITEMS@t1"); // waits for the definition, which the edits could overtake
+    std::string row = "(2, 20, 80)";
+    const auto edits = {set(1, 2, "(11)"), edit(TBROWSEREDIT::INSERT, 0, 0, stand_in::next_rows(row))};
+    let_go();
+    EXPECT_EQ(answers(edits), no_row + "\n" + no_row + "\n");
+    EXPECT_EQ(stored("*"), "1|10|90\n");
+    run("refreshed b");
+    expect_brief({{"set_cell b 1 2 (91)", "OK"}});
+    EXPECT_EQ(stored("*"), "1|10|91\n");
+}
+
+// The page shows the times in the system's own form, so after the change, another row shows the old time.
+TEST_P(Refreshes, GiveAnEditNoOtherRowAfterAChangeOfTheTimeZone) {
+    const auto store_times_in = [&](std::int32_t zone) {
+        stand_in::define(kernel, stand_in::Database{.id = static_cast<std::uint32_t>(words.number("PLANT")),
+                                                    .name = "PLANT",
+                                                    .data_source = database.data_source(),
+                                                    .parameters = "NTC=1;BRC=0",
+                                                    .utc_offset = zone});
+    };
+    create_items(4);
+    for (const char id : {'1', '2', '3', '4'})
+        database.client(std::string("UPDATE items SET taken = '2024-07-02 0") + id + ":00:00' WHERE id = " + id + ";");
+    run("table ITEMS PLANT ITEM " + table("items") + " 4"); // the key is the time
+    store_times_in(1);
+    run("read ITEMS"); // waits for the definition, which the browser could overtake
+    std::string two = run("browse b ITEMS 10 edit order id").rows.at(1).at(3);
+    for (const std::int32_t zone : {2, 3}) {
+        if (zone == 3) expect_brief({{"set_cell b 2 4 (" + two + ")", "OK"}});
+        hold();
+        store_times_in(zone);
+        run("read ITEMS@t1");
+        const std::int32_t change = announce_change();
+        const std::int32_t edit = remove(2);
+        let_go();
+        answer(change);
+        EXPECT_EQ(answer(edit), no_row);
+        two = run("refreshed b").rows.at(1).at(3);
+    }
+    EXPECT_EQ(stored("id"), "1\n2\n3\n4\n");
 }

@@ -129,6 +129,7 @@ bool execute_again(Worker& worker, TOPENHANDLE& handle) {
     const bool is_the_same = result.read == PageRead::done && Shows_The_Same(values(*result.state), values(old));
     worker.at(U_DATABASENEWVALUE(3));
     if (is_the_same) {
+        result.state->shown = std::move(handle.browser->shown);
         Replace_Result(worker.con, handle, std::move(result));
     } else {
         FreeSelectStmt(worker.con, std::move(result.state->select));
@@ -147,13 +148,14 @@ void edit_in_browser(Worker& worker, const m::o::DBSNV& request, const Action& a
 
     const bool is_gone = handle->browser->condition != empty_condition && !handle->browser->has_result();
     if (is_gone && !inserts) return worker.refuse_with_sql_error(TRESULTCODE::QLN_CONNECTION_BROKEN_ERROR);
+    const std::optional<std::int32_t> row = handle->browser->shown.present_place(request.Row, worker.request().arrival);
+    if (!row) return worker.refuse({.result = TRESULTCODE::PAGE_ERROR});
     if (worker.make_ready() != Readiness::ready) return worker.refuse_with_sql_error(TRESULTCODE::DATABASE_OPEN_ERROR);
     worker.set_context(action.kind, *handle->Det);
     if (is_gone && !execute_again(worker, *handle)) return worker.refuse_with_sql_error(TRESULTCODE::DATABASE_OPEN_ERROR);
 
     worker.at(U_DATABASENEWVALUE(action.position));
-    const TRESULTCODE result =
-        Edit_Page(worker, *handle, {action.name, request.Action, request.Row, request.Col, request.value});
+    const TRESULTCODE result = Edit_Page(worker, *handle, {action.name, request.Action, *row, request.Col, request.value});
     worker.at(U_DATABASENEWVALUE(action.position + 1));
     if (result != TRESULTCODE::OK) return worker.refuse_with_sql_error(result);
     handle->Det->refresh_pending = true;

@@ -323,6 +323,11 @@ std::span<TUNIVALELEM> Page_Row(global::TUNIVAL& page, std::int32_t row) {
     return page.record().elements.own_elements().subspan(static_cast<std::size_t>(row - 1) * columns, columns);
 }
 
+std::span<const TUNIVALELEM> Page_Row(const global::TUNIVAL& page, std::int32_t row) {
+    const auto columns = static_cast<std::size_t>(page.record().columns);
+    return page.record().elements.elements().subspan(static_cast<std::size_t>(row - 1) * columns, columns);
+}
+
 bool Shows_The_Same(std::span<const TUNIVALELEM> values, std::span<const TUNIVALELEM> others) {
     return std::ranges::equal(values, others, [](const TUNIVALELEM& value, const TUNIVALELEM& other) {
         return value.status == other.status && value.payload() == other.payload();

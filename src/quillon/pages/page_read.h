@@ -49,6 +49,7 @@ global::TUNIVAL Empty_Page(const utility::TTABLECOLUMNS& table);
 
 // The values of a row of a page, from 1 on.
 std::span<global::TUNIVALELEM> Page_Row(global::TUNIVAL& page, std::int32_t row);
+std::span<const global::TUNIVALELEM> Page_Row(const global::TUNIVAL& page, std::int32_t row);
 
 // Whether two rows show the same values, even if they were read at different times.
 bool Shows_The_Same(std::span<const global::TUNIVALELEM> values, std::span<const global::TUNIVALELEM> others);

@@ -1,8 +1,10 @@
 // Refreshes a browser because its table has changed, without a command from its user.
 #include <utility>
 
+#include "foundation/clocks/elapsed_time.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
+#include "quillon/pages/row_places.h"
 #include "quillon/state/db_log.h"
 
 namespace utility {
@@ -34,6 +36,11 @@ void renew(Worker& worker, TOPENHANDLE& handle) {
                                                       .reading = U_REFRESHTAB(7)});
     if (!result.state) return;
     if (result.read == PageRead::done) {
+        if (handle.Det->may_write) {
+            auto places = Row_Places(browser, *handle.columns, *result.state, *result.columns);
+            result.state->shown = std::move(browser.shown);
+            result.state->shown.replace(std::move(places));
+        }
         worker.at(U_REFRESHTAB(9));
         Replace_Result(con, handle, std::move(result));
         worker.at(U_REFRESHTAB(10));
@@ -63,7 +70,10 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     renew(worker, *handle);
     if (wanted->Doomed) return; // its client has ended it meanwhile, and may have another browser with this id
     const mess32::THEADER& header = handle->browser->request_header;
-    worker.answer({Page_Message(*handle, header), header.priority, wanted->user});
+    auto page = Page_Message(*handle, header);
+    const std::int64_t before = rt_util::Now();
+    worker.answer({std::move(page), header.priority, wanted->user});
+    handle->browser->shown.note_sent(before, rt_util::Now());
     worker.at(U_AFTERREFRESH(0));
 }
 

@@ -90,7 +90,7 @@ public:
     std::optional<TWHERE> make() const {
         if (keys_.empty() && note_ && !note_->printed_row.empty()) return printed_row();
         std::vector<Comparison> comparisons;
-        for (const std::int32_t column : keys_.empty() ? value_columns(table_) : keys_) {
+        for (const std::int32_t column : Identifying_Columns(table_)) {
             std::optional<Comparison> comparison = compare(column);
             if (!comparison) {
                 refuse_column(column);
@@ -270,6 +270,11 @@ private:
 };
 
 } // namespace
+
+std::vector<std::int32_t> Identifying_Columns(const TTABLECOLUMNS& table) {
+    std::vector<std::int32_t> keys = key_columns(table);
+    return keys.empty() ? value_columns(table) : keys;
+}
 
 std::optional<TWHERE> Row_Condition(const TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
     return RowCondition(state, edit, operation).make();

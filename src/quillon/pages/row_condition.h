@@ -1,13 +1,18 @@
 // Makes the condition that finds a row of a page in the database again, from the values that the database has returned for it.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "quillon/pages/row_edit.h"
 #include "quillon/tables/rows/key_condition.h"
 
 namespace nrstruct_sql {
+
+// The columns by which a row is found again: the keys or, in a table without keys, all columns that have a value.
+std::vector<std::int32_t> Identifying_Columns(const utility::TTABLECOLUMNS& table);
 
 // The condition compares the keys or, in a table without keys, all values. Returns none if one of these values is not known
 // exactly, because the condition might then find another row. This is reported.

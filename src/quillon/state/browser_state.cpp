@@ -26,6 +26,44 @@ void RowNotes::roll_back() {
     before_.clear();
 }
 
+namespace {
+
+std::int32_t place_in(const std::vector<std::int32_t>& places, std::int32_t row) {
+    return row < 1 || std::cmp_greater(row, places.size()) ? 0 : places[static_cast<std::size_t>(row - 1)];
+}
+
+} // namespace
+
+void ShownPages::replace(std::optional<std::vector<std::int32_t>> places) {
+    if (places) {
+        for (Page& page : pages_)
+            std::ranges::transform(page.places, page.places.begin(),
+                                   [&](std::int32_t place) { return place_in(*places, place); });
+        pages_.back().places = *std::move(places);
+    } else {
+        pages_.clear();
+    }
+    pages_.push_back({.sent_after = never, .sent_before = never});
+    constexpr std::size_t most = 3; // one refresh can be running when an edit arrives, and one can be waiting
+    if (pages_.size() > most) pages_.erase(pages_.begin());
+}
+
+void ShownPages::note_sent(std::int64_t before, std::int64_t after) {
+    if (pages_.back().sent_after == never) pages_.back() = {.sent_after = before, .sent_before = after};
+}
+
+std::optional<std::int32_t> ShownPages::present_place(std::int32_t row, std::int64_t arrival) const {
+    std::optional<std::int32_t> result;
+    for (auto page = pages_.rbegin(); page != pages_.rend(); ++page) {
+        if (arrival < page->sent_after) continue; // nobody had seen it
+        const std::int32_t place = page == pages_.rbegin() ? row : place_in(page->places, row);
+        if (result && *result != place) return 0; // the client may have seen this page or the next one
+        result = place;
+        if (arrival >= page->sent_before) return result;
+    }
+    return std::nullopt;
+}
+
 bool TBROWSERSTATE::has_row(std::int32_t row) const {
     if (row < 1 || std::cmp_greater(row, current_rows.size())) return false;
     const RowNotes::Note* const note = notes.find(page.rows_before + row);
@@ -33,7 +71,9 @@ bool TBROWSERSTATE::has_row(std::int32_t row) const {
 }
 
 void TBROWSERSTATE::after_change_of_zone() {
-    if (select && notes.have_times()) select->is_closed = true;
+    if (!select || !notes.have_times()) return;
+    select->is_closed = true;
+    current_rows.clear(); // a refresh must not find these rows by their old times
 }
 
 void TBROWSERSTATE::after_rollback(bool closes_cursors) {

@@ -320,6 +320,15 @@ TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const
     return TUNIVALELEM(kind, std::move(payload), header);
 }
 
+bool Is_Same(const BufferElement& one, const BufferElement& other) {
+    if (one.is_null() || other.is_null()) return one.is_null() && other.is_null();
+    if (one.form.c_type != other.form.c_type || *one.indicator != *other.indicator) return false;
+    const std::size_t room =
+        std::max<std::size_t>(std::min(one.room, other.room), 1) * static_cast<std::size_t>(one.form.element_size);
+    const std::size_t size = *one.indicator < 0 ? room : std::min(static_cast<std::size_t>(*one.indicator), room);
+    return std::memcmp(one.value, other.value, size) == 0;
+}
+
 bool is_whole(const BufferElement& element, const TUNIVALELEM& value, const TDBCONNECTION& connection) {
     if (element.is_null()) return true;
     if (!value.status.has(global::TSTATUSBIT::VALID)) return false;

@@ -83,6 +83,9 @@ enum class NullText : bool { not_valid, valid };
 global::TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const TDBCONNECTION& connection,
                              NullText null_text);
 
+// Whether the driver has delivered the same value into both elements.
+bool Is_Same(const BufferElement& one, const BufferElement& other);
+
 // Whether `value`, which was read from the element, would be written as the same value again. This is false for a text that was
 // cut, and for a real number that is infinite or NaN or has lost its fraction. It is also false for a time that is more precise
 // than the system's times, or that local time skips.
