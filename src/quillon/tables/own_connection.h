@@ -4,9 +4,12 @@
 //     if (own.open()) ExecDirect(text, own.con, own.caller());
 //
 // The connection is in no registry: no request gets it, it does not count towards any limit, no watchdog checks it, and its
-// session works for no client.
+// session works for no client. A statement waits for a lock for a minute at most: nobody would notice that it hangs, while
+// other tables wait for their turn.
 #pragma once
 
+#include <atomic>
+#include <chrono>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -15,6 +18,8 @@
 #include "quillon/state/databases.h"
 
 namespace utility {
+
+inline std::atomic<std::chrono::seconds> longest_lock_wait = std::chrono::seconds(60); // only tests change it
 
 class OwnConnection final : public nrstruct_sql::TWORKERCONTEXT {
 public:

@@ -7,10 +7,12 @@
 #include <vector>
 
 #include "process/arguments/arguments.h"
+#include "quillon/nrstruct_sql/direct.h"
 #include "quillon/state/databases.h"
 #include "quillon/state/process_state.h"
 #include "quillon/tables/object_notices.h"
 #include "quillon/tables/old_rows/periodic_delete.h"
+#include "quillon/tables/own_connection.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/odbc/test_database.h"
 #include "tests/quillon/databases/process_log.h"
@@ -103,6 +105,9 @@ struct OldRowsOfDatabases : OldRows, testing::WithParamInterface<Engine> {
     OldRowsOfDatabases() : OldRows(GetParam()) {}
 };
 INSTANTIATE_TEST_SUITE_P(Databases, OldRowsOfDatabases, testing::ValuesIn(engines), engine_name);
+
+struct OldRowsOfServers : OldRowsOfDatabases {};
+INSTANTIATE_TEST_SUITE_P(Databases, OldRowsOfServers, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
 
 const std::string done = "W Delete data end", error = "W Delete data error: ";
 
@@ -244,6 +249,34 @@ TEST_F(OldRows, StayWhenSomethingHasChangedSinceTheScan) {
     arguments::Shared_Database = false; // now a standby process has its own database
     EXPECT_EQ(clear(), Lines{done});
     EXPECT_EQ(ids("t"), "");
+}
+
+TEST_P(OldRowsOfServers, AForgottenLockDelaysOnlyItsTable) {
+    longest_lock_wait = 1s;
+    define_database("");
+    for (const auto& [name, id] : {std::pair("locked", 1), std::pair("other", 2)}) {
+        create(name, time_type(), {ago(2 * day)});
+        define_table(name, 24, static_cast<std::uint32_t>(id));
+    }
+    const bool is_mariadb = database.engine() == Engine::mariadb;
+    OwnConnection reopened(*plant, "", "");
+    ASSERT_TRUE(reopened.open());
+    ExecDirect(is_mariadb ? "KILL CONNECTION_ID()" : "SELECT pg_terminate_backend(pg_backend_pid())", reopened.con, {});
+    ASSERT_TRUE(reopened.repair({}));
+
+    OwnConnection holder(*plant, "", "");
+    ASSERT_TRUE(holder.open());
+    holder.con.auto_commit = false;
+    for (const std::string lock : {"UPDATE locked SET id = 5", is_mariadb ? "LOCK TABLES locked READ" : "LOCK TABLE locked"}) {
+        ASSERT_TRUE(ExecDirect(lock, holder.con, {}).success);
+        EXPECT_EQ(clear(), (Lines{error + "rows were not deleted", done})) << lock;
+        EXPECT_FALSE(ExecDirect("DELETE FROM locked", reopened.con, {}).success) << lock;
+        nrstruct_sql::Rollback(holder.con);
+    }
+    if (is_mariadb) ExecDirect("UNLOCK TABLES", holder.con, {});
+    EXPECT_EQ(clear(), (Lines{done, done}));
+    EXPECT_EQ(ids("locked") + ids("other"), "");
+    longest_lock_wait = 60s;
 }
 
 TEST_F(OldRows, TheColumnIsKnownByItsName) {
