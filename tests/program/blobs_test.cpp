@@ -277,6 +277,112 @@ TEST_P(Blobs, FaultsLeaveTheOldOne) {
     EXPECT_TRUE(stored(1) == hex(old));
 }
 
+namespace {
+
+// The rows of the two tables are (id 1, place 2) and (id 2, place 1). A change of the key or of the columns' order changes
+// which row a request means.
+struct BlobTransfersAndChanges : BlobTransfers {
+    BlobTransfersAndChanges() {
+        for (const TestDatabase* const place : {&database, &other}) {
+            for (const std::string name : {"places", "others"})
+                place->client("CREATE TABLE " + name + " (id INTEGER PRIMARY KEY, place INTEGER, data BLOB);" + "INSERT INTO " +
+                              name + " VALUES (1, 2, NULL), (2, 1, NULL);");
+        }
+        define(definitions);
+    }
+
+    void define(const std::vector<std::string>& lines) {
+        for (const std::string& line : lines) run(line);
+    }
+    // Returns the rows that have got a BLOB since the last call.
+    static std::string written_rows(const TestDatabase& place) {
+        return place.client("SELECT 'places', id FROM places WHERE data NOTNULL UNION ALL "
+                            "SELECT 'others', id FROM others WHERE data NOTNULL;"
+                            "UPDATE places SET data = NULL; UPDATE others SET data = NULL;");
+    }
+    // Uploads a BLOB into the row with the key 1, and makes the changes before the last block. Returns the result.
+    template <class Change>
+    std::string upload_during(const std::string& target, const Change& change) {
+        const BlobTransfer transfer(kernel, upload(target + " data 2 key (1)", {1, 2}));
+        change();
+        transfer.send_block({});
+        const std::string answer = outcome_of(*transfer.answer());
+        return answer.substr(0, answer.find(':'));
+    }
+    // Opens something under the number of an earlier handle or transaction.
+    template <class Request>
+    void open_again(const std::string& name, Request request) {
+        request.TransactId = words.number(name);
+        kernel.send(request);
+        EXPECT_EQ(outcome_of(*wait_for_answer(kernel, request.TransactId).message), "OK");
+    }
+
+    const TestDatabase other{Engine::sqlite};
+    const std::vector<std::string> definitions = {"database ONE " + database.data_source() + " NTC=1",
+                                                  "structure PLACE id:INT place:INT", "table PLACES ONE PLACE places",
+                                                  "table OTHERS ONE PLACE others"};
+    const std::string changed = "TR_ERROR STRUCT_CHANGE";
+};
+
+} // namespace
+
+TEST_F(BlobTransfersAndChanges, AnUploadReachesTheRowThatItsFirstBlockHasNamed) {
+    const struct {
+        const char* change;
+        std::vector<std::string> lines;
+        std::string answer, answer_in_transaction;
+    } cases[] = {
+        {"none", definitions, "OK", "OK"},
+        {"more columns", {"structure PLACE id:INT place:INT note:TEXT"}, "OK", "OK"},
+        {"another key", {"table PLACES ONE PLACE places 2"}, changed, changed},
+        {"another order of the columns", {"structure PLACE place:INT id:INT"}, changed, changed},
+        {"another table", {"table PLACES ONE PLACE others"}, changed, changed},
+        {"another table object", {"drop PLACES", "table PLACES ONE PLACE places"}, changed, changed},
+        {"another data source", {"database ONE " + other.data_source()}, changed, "OK"},
+        {"another data source after a commit", {"commit t", "database ONE " + other.data_source()}, changed, "OK"},
+    };
+    for (const auto& each : cases) {
+        for (const std::string target : {"PLACES", "h", "PLACES@t", "g"}) {
+            SCOPED_TRACE(each.change + (" during an upload to " + target));
+            define(definitions);
+            expect({{"open h PLACES", "OK"}, {"begin t ONE", "OK"}, {"open g PLACES@t", "OK"}});
+            const bool is_in_transaction = target == "PLACES@t" || target == "g";
+            const std::string expected = is_in_transaction ? each.answer_in_transaction : each.answer;
+            EXPECT_EQ(upload_during(target, [&] { define(each.lines); }), expected);
+            expect({{"commit t", "OK"}, {"close g", ""}, {"close t", ""}, {"close h", ""}});
+            EXPECT_EQ(written_rows(database), expected == "OK" ? "places|1\n" : "");
+            EXPECT_EQ(written_rows(other), "");
+        }
+    }
+}
+
+TEST_F(BlobTransfersAndChanges, AnUploadEndsWithItsHandleOrTransaction) {
+    expect({{"open h PLACES", "OK"}, {"begin t ONE", "OK"}});
+    m::db::CDB_CONNECTMSG open;
+    open.DbTableId = static_cast<std::uint32_t>(words.number("PLACES"));
+    open.accessMode = stand_in::Table::writable;
+    m::db::CSTARTDBTRANSACTION begin;
+    begin.DatabaseId = static_cast<std::uint32_t>(words.number("ONE"));
+
+    const auto use_numbers_again = [&] {
+        define({"close h", "close t"});
+        open_again("h", open);
+        open_again("t", begin);
+    };
+    EXPECT_EQ(upload_during("h", use_numbers_again), changed);
+    EXPECT_EQ(upload_during("PLACES@t", use_numbers_again), changed);
+    expect({{"commit t", "OK"}});
+    EXPECT_EQ(written_rows(database), "");
+
+    // The client does not wait until the transaction is open.
+    run("close t");
+    begin.TransactId = words.number("t");
+    kernel.send(begin);
+    EXPECT_EQ(upload_during("PLACES@t", [&] { wait_for_answer(kernel, begin.TransactId); }), "OK");
+    expect({{"commit t", "OK"}});
+    EXPECT_EQ(written_rows(database), "places|1\n");
+}
+
 TEST_F(BlobsOnMariadb, OneAboveThePacketLimitIsRefused) {
     // A session keeps the limit that was set when it began. The lower limit does not disturb other tests, because none sends as
     // much.

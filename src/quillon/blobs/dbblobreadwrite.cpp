@@ -33,8 +33,39 @@ namespace {
 
 std::int32_t trace_category = 0;
 
-std::unique_ptr<m::CTRANSSTATUS> refusal(std::int32_t TransactId, std::string text) {
-    return utility::Status_Answer<m::CTRANSSTATUS>(TransactId, {.result = TRESULTCODE::OTHER_ERROR, .text = std::move(text)});
+std::unique_ptr<m::CTRANSSTATUS> refusal(std::int32_t TransactId, std::string text,
+                                         TRESULTCODE result = TRESULTCODE::OTHER_ERROR) {
+    return utility::Status_Answer<m::CTRANSSTATUS>(TransactId, {.result = result, .text = std::move(text)});
+}
+
+// What the request refers to at this moment.
+References references_of(const m::db::TDBCTRLREC& request) {
+    References found;
+    const std::int32_t handle = request.bDbsOperation ? request.dbTransId : request.Handle;
+    if (handle != 0) found.handle = utility::Trans_Find2(handle);
+    found.table = utility::Find_Table(found.handle && found.handle->table ? found.handle->table->id : request.DbTableId);
+    if (!found.table) return found;
+    found.definitions = found.table->definitions();
+    const auto database = utility::Lookup_Locked(found.definitions.table->database_id());
+    if (database) found.database = database->definition.get();
+    return found;
+}
+
+bool is_same_place(const References& earlier, const References& later) {
+    if (earlier.database == later.database) return true;
+    if (!earlier.database || !later.database) return false;
+    const sqlrec32::TDBCONNECTDATA &one = earlier.database->connection, &other = later.database->connection;
+    return one.data_source == other.data_source && one.user_name == other.user_name;
+}
+
+// Whether the request still means the same row. A database transaction stays where it has begun when its database gets another
+// data source.
+bool mean_the_same(const References& earlier, const References& later) {
+    if (earlier.handle && (earlier.handle != later.handle || later.handle->Doomed)) return false;
+    if (earlier.table != later.table) return false;
+    if (!later.table) return true;
+    const bool is_in_transaction = later.handle && later.handle->dbTransId > 0;
+    return Still_Hold(earlier.definitions, later.definitions) && (is_in_transaction || is_same_place(earlier, later));
 }
 
 // One transfer. The transaction store owns it. All functions except `send` and `end_with` run on the message-processing thread.
@@ -55,7 +86,7 @@ private:
     void begin_upload(const CDB_BLOB_CTRLMSG& request);
     void append(std::span<const std::uint8_t> block);
     void end_upload();
-    void refuse(std::int32_t TransactId, const std::string& reason);
+    void refuse(std::int32_t TransactId, const std::string& reason, TRESULTCODE result = TRESULTCODE::OTHER_ERROR);
     void TransClose(std::string reason);
     bool leave_registry(std::string reason);
 
@@ -71,9 +102,10 @@ private:
     // The reason why the transfer has ended; empty until then. Guarded by the registry's lock.
     std::string status_text_;
 
-    // Only while the blocks of an upload arrive: the request without its bytes, and the file with the blocks. The file is null
-    // if writing it has failed.
+    // Only while the blocks of an upload arrive: the request without its bytes, what it referred to when the first block came,
+    // and the file with the blocks. The file is null if writing it has failed.
     std::unique_ptr<CDB_BLOB_CTRLMSG> stored_;
+    References meant_;
     std::unique_ptr<platform::NamelessFile> file_;
 };
 
@@ -128,7 +160,7 @@ void CCLIENT2NDHND::TransAccept(const CDB_BLOB_CTRLMSG& request, TTRANSSTOREDATA
     } else {
         return begin_upload(request);
     }
-    forward_(request, key_, nullptr);
+    forward_(request, key_, {}, nullptr);
 }
 
 void CCLIENT2NDHND::begin_upload(const CDB_BLOB_CTRLMSG& request) {
@@ -138,6 +170,7 @@ void CCLIENT2NDHND::begin_upload(const CDB_BLOB_CTRLMSG& request) {
     stored_->bBlobIsNULL = request.bBlobIsNULL;
     stored_->blockSize = request.blockSize;
     stored_->fileName = os_services::New_Guid_Text();
+    meant_ = references_of(request.ctrlData);
     try {
         file_ = std::make_unique<platform::NamelessFile>(stored_->fileName);
     } catch (const platform::DEVICE_ERROR& failure) {
@@ -178,13 +211,17 @@ void CCLIENT2NDHND::append(std::span<const std::uint8_t> block) {
 
 void CCLIENT2NDHND::end_upload() {
     const std::unique_ptr<const CDB_BLOB_CTRLMSG> request = std::move(stored_);
-    if (!file_)
-        return refuse(request->ctrlData.TransactId, "filling temporary file " + in_quotes(request->fileName) + " failed!");
+    const References meant = std::exchange(meant_, {});
+    const m::db::TDBCTRLREC& control = request->ctrlData;
+    if (!file_) return refuse(control.TransactId, "filling temporary file " + in_quotes(request->fileName) + " failed!");
+    if (!mean_the_same(meant, references_of(control)))
+        return refuse(control.TransactId, "what the request refers to has changed during the upload!",
+                      TRESULTCODE::STRUCT_CHANGE);
     log([&] {
         return "request for update column " + in_quotes(request->blobColName) + " from temporary file " +
                in_quotes(request->fileName) + " was sent to DB.";
     });
-    forward_(*request, key_, std::move(file_));
+    forward_(*request, key_, meant, std::move(file_));
 }
 
 // --- what the client gets
@@ -200,10 +237,10 @@ void CCLIENT2NDHND::end_with(m::CMESSAGE& status, std::string reason) {
     client::Send_Message(status, {.is_answer = true});
 }
 
-void CCLIENT2NDHND::refuse(std::int32_t TransactId, const std::string& reason) {
+void CCLIENT2NDHND::refuse(std::int32_t TransactId, const std::string& reason, TRESULTCODE result) {
     stored_.reset();
     file_.reset();
-    end_with(*refusal(TransactId, reason), reason);
+    end_with(*refusal(TransactId, reason, result), reason);
 }
 
 // --- the end
@@ -233,7 +270,7 @@ void Initialize() {
 }
 
 void Handle_Request(const CDB_BLOB_CTRLMSG& request, Forward forward) {
-    if (request.blockSize == 0) return forward(request, 0, nullptr);
+    if (request.blockSize == 0) return forward(request, 0, {}, nullptr);
     const std::uint8_t kind = request.header.transKind;
     if (kind != transstore::BEGIN && kind != transstore::BEGIN_WITHOUT_CONTEXT) {
         const auto answer = refusal(request.ctrlData.TransactId, "data blocks need a transaction that stays open!");

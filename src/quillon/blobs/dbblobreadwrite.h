@@ -15,11 +15,24 @@
 
 #include "messages/m-db/requests.h"
 #include "platform/files/nameless_file.h"
+#include "quillon/state/databases.h"
+#include "quillon/state/definitions.h"
+#include "quillon/state/handle_registry.h"
 
 namespace dbblobreadwrite {
 
-// Passes a request on to a worker, with the key of its transfer (0: none) and with the file of its upload, if it has one.
-using Forward = void (*)(const m::db::CDB_BLOB_CTRLMSG& request, std::int32_t key,
+// What the numbers in a request referred to when the first block of its upload came. Until the last one comes, the kernel and
+// the client can use the same numbers for something else. The upload is refused then.
+struct References {
+    std::shared_ptr<utility::TTRANSDETAIL> handle; // or the database transaction; null if none was open
+    std::shared_ptr<utility::TTABLEDETAIL> table;
+    utility::TTABLEDEFINITIONS definitions;
+    std::shared_ptr<const utility::TDBDEFINITION> database;
+};
+
+// Passes a request on to a worker, with the key of its transfer (0: none). The last two arguments are empty unless it is an
+// upload in blocks; `upload` contains all of them.
+using Forward = void (*)(const m::db::CDB_BLOB_CTRLMSG& request, std::int32_t key, const References& first_block,
                          std::unique_ptr<platform::NamelessFile> upload);
 
 // Starts the unit: registers its debug category, and becomes the function that sends the answers with a key.

@@ -137,7 +137,7 @@ void Try_At_Each_Opening() {
 }
 
 void Queue_To_Database(TCONNECTIONWISH wish, Request& request) {
-    request->database = wish.database->definition.get();
+    if (!request->database) request->database = wish.database->definition.get();
     TRESULTCODE result = TRESULTCODE::OTHER_ERROR;
     if (const Waiting* const earlier = before(line().requests.end(), wish)) {
         result = earlier->result;

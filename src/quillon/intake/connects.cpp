@@ -172,13 +172,14 @@ void forward_control(Request& request, const m::db::TDBCTRLREC& control) {
 void Forward_Db_Ctrl(Request& request) { forward_control(request, as<m::db::CDB_CTRLMSG>(request).ctrlData); }
 
 void Forward_Blob_Ctrl(const m::db::CDB_BLOB_CTRLMSG& message, std::int32_t transfer,
-                       std::unique_ptr<platform::NamelessFile> upload) {
+                       const dbblobreadwrite::References& first_block, std::unique_ptr<platform::NamelessFile> upload) {
     auto copy = std::make_unique<m::db::CDB_BLOB_CTRLMSG>(message);
     copy->kContext = transfer;
     copy->fileName = upload ? upload->name() : std::string();
     const m::db::TDBCTRLREC& control = copy->ctrlData;
     auto request = std::make_unique<TMSGQUEUEEL>(std::move(copy));
     request->upload = std::move(upload);
+    request->database = first_block.database;
     Take_Guarded(request, [&](Request& taken) { forward_control(taken, control); });
 }
 

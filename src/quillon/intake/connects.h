@@ -7,6 +7,7 @@
 
 #include <memory>
 
+#include "quillon/blobs/dbblobreadwrite.h"
 #include "quillon/state/queued_request.h"
 
 namespace utility {
@@ -30,6 +31,6 @@ void Forward_Db_Ctrl(std::unique_ptr<TMSGQUEUEEL>& request);
 // Passes on a copy of the message, with the key of its transfer (0: none) and the file of its upload, if there is one. The
 // fields for the key and the upload in the message itself are ignored.
 void Forward_Blob_Ctrl(const m::db::CDB_BLOB_CTRLMSG& message, std::int32_t transfer,
-                       std::unique_ptr<platform::NamelessFile> upload);
+                       const dbblobreadwrite::References& first_block, std::unique_ptr<platform::NamelessFile> upload);
 
 } // namespace utility
