@@ -126,6 +126,10 @@ struct BlobTransfers : BlobRun {
     BlobTransfers() : BlobRun(sqlite_blobs, "/EDBG.QUILLON.BLOB") {}
 };
 
+struct BlobsBehindALock : BlobRun {
+    BlobsBehindALock() : BlobRun(sqlite_blobs, "/EDBG.QUILLON") {}
+};
+
 struct BlobsAsLargeObjects : BlobRun {
     BlobsAsLargeObjects() : BlobRun(large_objects) {}
 };
@@ -296,7 +300,8 @@ struct BlobTransfersAndChanges : BlobTransfers {
     }
     // Returns the rows that have got a BLOB since the last call.
     static std::string written_rows(const TestDatabase& place) {
-        return place.client("SELECT 'places', id FROM places WHERE data NOTNULL UNION ALL "
+        return place.client(".timeout 10000\n" // the end of a transaction is not awaited
+                            "SELECT 'places', id FROM places WHERE data NOTNULL UNION ALL "
                             "SELECT 'others', id FROM others WHERE data NOTNULL;"
                             "UPDATE places SET data = NULL; UPDATE others SET data = NULL;");
     }
@@ -498,6 +503,31 @@ TEST_F(BlobTransfers, NoClientNamesAFileOrAnotherTransfer) {
     other.send_block({});
     EXPECT_EQ(outcome_of(*other.answer()), "OK");
     expect_no_harm();
+}
+
+// SQLite refuses a lock at once to a transaction that has read. The driver then tries again until the lock is free.
+TEST_F(BlobsBehindALock, AreStoredWhenItIsFree) {
+    run("database ONE " + database.data_source() + " DEBUG");
+    const Blob blob = some_bytes(50'000);
+    std::size_t traced = 0;
+    for (const std::string block_size : {"0", "4096", "100000"}) {
+        SCOPED_TRACE("block size " + block_size);
+        store_old();
+        expect({{"begin reader ONE", "OK"},
+                {"read PICTURES@reader (2)", "OK\n2|two"},
+                {"begin writer ONE", "OK"},
+                {"delete PICTURES@writer (2)", "OK"}});
+        traced = text_log().size();
+        const CDB_BLOB_CTRLMSG message = request("PICTURES@reader data " + block_size + " (1)");
+        std::string outcome;
+        std::jthread client([&] { outcome = outcome_of(*put_blob(kernel, message, blob)); });
+        EXPECT_TRUE(eventually([&] { return text_log().find("UpdateBlob: ", traced) != std::string::npos; }));
+        expect({{"rollback writer", "OK"}, {"close writer", ""}});
+        client.join();
+        EXPECT_EQ(outcome, "OK");
+        expect({{"commit reader", "OK"}, {"close reader", ""}});
+        EXPECT_TRUE(stored(1) == hex(blob)) << stored(1).substr(0, 20);
+    }
 }
 
 TEST_F(BlobTransfers, WrongMessagesEndOnlyTheirOwn) {

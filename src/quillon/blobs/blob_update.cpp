@@ -21,9 +21,9 @@ constexpr std::size_t largest_piece = 1 << 20;
 
 std::uint64_t size_of(const TNEWBLOB& blob) { return blob.is_null ? 0 : blob.file ? blob.file->size() : blob.bytes.size(); }
 
-bool is_sent_at_execution(const TNEWBLOB& blob) {
+bool is_sent_at_execution(const TNEWBLOB& blob, const DriverFacts& driver) {
     const std::uint64_t size = size_of(blob);
-    return size > small_blob || (blob.file && size > 0);
+    return !driver.forgets_pieces && (size > small_blob || (blob.file && size > 0));
 }
 
 class BlobWriter {
@@ -47,12 +47,14 @@ public:
 private:
     bool bind() {
         const auto length = static_cast<SQLLEN>(size_);
-        const bool comes_later = is_sent_at_execution(blob_);
+        const bool comes_later = is_sent_at_execution(blob_, connection_.driver);
         // SQL_DATA_AT_EXEC contains no length, and with it SQLite stores an empty BLOB.
         indicator_ = blob_.is_null ? SQL_NULL_DATA : comes_later ? SQL_LEN_DATA_AT_EXEC(length) : length;
         // Drivers treat a null address as NULL. For data at execution, they only return the address to the caller.
         const bool is_direct = size_ > 0 && !comes_later;
-        const SQLPOINTER buffer = is_direct ? const_cast<std::uint8_t*>(blob_.bytes.data()) : &no_bytes_;
+        if (is_direct && blob_.file) whole_file_.resize(size_);
+        const std::uint8_t* const bytes = blob_.file ? whole_file_.data() : blob_.bytes.data();
+        const SQLPOINTER buffer = is_direct ? const_cast<std::uint8_t*>(bytes) : &no_bytes_;
         const auto call = [&] {
             return SQLBindParameter(statement_.handle(), 1, SQL_PARAM_INPUT, SQL_C_BINARY, SQL_LONGVARBINARY,
                                     std::max<SQLULEN>(size_, 1), 0, buffer, is_direct ? length : 0, &indicator_);
@@ -62,6 +64,7 @@ private:
     }
 
     bool execute() try {
+        if (!whole_file_.empty() && blob_.file->read_at(0, whole_file_) < size_) fail_at_end(*blob_.file);
         const WholeExecution execution{
             .position = D_UPDATEBLOB(5),
             .error_text = [&](const char* remark) { return "[UpdateBlob] " + std::string(last_call_) + remark; },
@@ -100,6 +103,10 @@ private:
         });
     }
 
+    [[noreturn]] static void fail_at_end(const platform::NamelessFile& file) {
+        throw platform::DEVICE_ERROR(file.name() + " has lost its end");
+    }
+
     // No piece may be empty: PostgreSQL refuses an empty piece.
     SQLRETURN put_file(const platform::NamelessFile& file) {
         std::vector<std::uint8_t> piece(std::clamp<std::size_t>(blob_.piece_size, 1, largest_piece));
@@ -111,7 +118,7 @@ private:
             qln_trace::Trace_Data(connection_.log, [&] {
                 return "Reading" + number::image(piece.size()) + " from " + file.name() + ", read" + number::image(count);
             });
-            if (count == 0) throw platform::DEVICE_ERROR(file.name() + " has lost its end");
+            if (count == 0) fail_at_end(file);
             result = put(std::span(piece).first(count));
             qln_trace::Trace_Data(connection_.log, [&] {
                 return "Writing " + number::image(count) + " to Blob from " + file.name() + " returned " +
@@ -167,6 +174,7 @@ private:
 
     SQLLEN indicator_ = 0;
     std::uint8_t no_bytes_ = 0;
+    std::vector<std::uint8_t> whole_file_; // if it is bound directly
     Parameters parameters_;
     Statement statement_; // after the buffers, so that it is destroyed first
 };
@@ -206,7 +214,7 @@ bool UpdateBlob(const TBLOBPLACE& place, const TNEWBLOB& blob, TDBCONNECTION& co
     const std::optional<std::string> column = Blob_Column_Text(place, "UpdateBlob", operation);
     if (!column) return false;
     commit_pending_changes(connection);
-    const bool may_be_object = connection.driver.loses_pieces_of_oid && is_sent_at_execution(blob);
+    const bool may_be_object = connection.driver.loses_pieces_of_oid && is_sent_at_execution(blob, connection.driver);
     const std::optional<bool> is_object = may_be_object ? holds_object_numbers(place, *column, operation) : false;
     if (!is_object) {
         undo_changes(connection);

@@ -57,6 +57,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .hangs_in_client_copy = postgresql,
         .cuts_pieces_of_texts = postgresql,
         .loses_pieces_of_oid = postgresql,
+        .forgets_pieces = sqlite,
 
         .cannot_edit_by_cursor = driver.kind == UNKNOWN || driver.kind == MYSQL || driver.kind == DB_PGSQL,
         .prints_values = postgresql,

@@ -205,6 +205,10 @@ struct DriverFacts {
     // (blobs/blob_update.cpp).
     bool loses_pieces_of_oid;
 
+    // When SQLite's driver has waited for a lock, it executes the statement again without the values that were sent in pieces,
+    // and stores NULL for them. Quillon binds each BLOB as a whole (blobs/blob_update.cpp).
+    bool forgets_pieces;
+
     // --- edits of pages
 
     // An edit through the cursor loses parts of the row, or is reported as done although it was not. This holds for PostgreSQL
