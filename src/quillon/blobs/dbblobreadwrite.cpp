@@ -41,8 +41,9 @@ std::unique_ptr<m::CTRANSSTATUS> refusal(std::int32_t TransactId, std::string te
 // What the request refers to at this moment.
 References references_of(const m::db::TDBCTRLREC& request) {
     References found;
-    const std::int32_t handle = request.bDbsOperation ? request.dbTransId : request.Handle;
-    if (handle != 0) found.handle = utility::Trans_Find2(handle);
+    const std::int32_t id = request.bDbsOperation ? request.dbTransId : request.Handle;
+    if (id != 0) found.handle = utility::Trans_Find2(id);
+    if (found.handle && found.handle->Doomed) found.handle = nullptr; // its number may belong to one that is just being opened
     found.table = utility::Find_Table(found.handle && found.handle->table ? found.handle->table->id : request.DbTableId);
     if (!found.table) return found;
     found.definitions = found.table->definitions();
@@ -61,8 +62,7 @@ bool is_same_place(const References& earlier, const References& later) {
 // Whether the request still means the same row. A database transaction stays where it has begun when its database gets another
 // data source.
 bool mean_the_same(const References& earlier, const References& later) {
-    if (earlier.handle && (earlier.handle != later.handle || later.handle->Doomed)) return false;
-    if (earlier.table != later.table) return false;
+    if ((earlier.handle && earlier.handle != later.handle) || earlier.table != later.table) return false;
     if (!later.table) return true;
     const bool is_in_transaction = later.handle && later.handle->dbTransId > 0;
     return Still_Hold(earlier.definitions, later.definitions) && (is_in_transaction || is_same_place(earlier, later));
