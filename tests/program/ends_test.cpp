@@ -1,8 +1,9 @@
 // When a client ends, everything that it has opened must end, too: no transaction, handle or mark stays. No change is announced
 // twice.
 #include <functional>
+#include <map>
 #include <string>
-#include <string_view>
+#include <vector>
 
 #include "messages/m-o/browser.h"
 #include "messages/m-o/notices.h"
@@ -54,6 +55,24 @@ struct Ends : DatabaseRun {
         request.PageSize = 5;
         request.access_mode = access_mode;
         return request;
+    }
+
+    // The requests that open a handle in the pool, except for those of browsers. Each function sends one with this number.
+    std::map<std::string, std::function<void(std::int32_t)>> openings(const std::string& select_text) {
+        m::db::CSQL_CONNECTMSG connect;
+        connect.DbTableId = id("PLANT");
+        m::db::CSQL_SELECTMSG select;
+        select.DbTableId = id("PLANT");
+        select.colKinds.push_back(global::TUNIVALKIND::INT);
+        select.MaxRows = 1;
+        select.Statement = select_text;
+        m::db::CPG_CONNECTMSG pages;
+        pages.DbTableId = id("OTHERS");
+        pages.pgSize = 5;
+        return {{"SQL connect", [=, this](std::int32_t number) { ask_as(number, connect); }},
+                {"select", [=, this](std::int32_t number) { ask_as(number, select); }},
+                {"table connect", [=, this](std::int32_t number) { ask_as(number, connect_to("OTHERS")); }},
+                {"page connection", [=, this](std::int32_t number) { ask_as(number, pages); }}};
     }
 
     bool has_open_transactions() const {
@@ -115,7 +134,8 @@ TEST_F(Ends, AnEndIsForAllThatWasAskedForUnderItsNumber) {
     write.ctrlData.Condition = "id = 0";
     ask_as(insert, write);
     stand_in::close(kernel, transaction);
-    for (const std::int32_t request : {slow, transaction, insert}) EXPECT_EQ(answer(request).substr(0, 2), "OK");
+    EXPECT_EQ(answer(slow).substr(0, 2), "OK");
+    for (const std::int32_t request : {transaction, insert}) EXPECT_EQ(answer(request).substr(0, 8), "TR_ERROR");
     EXPECT_TRUE(eventually([&] { return !has_open_transactions(); }));
 
     expect({{"connect c PLANT", "OK"}, {"browse b ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}});
@@ -127,23 +147,33 @@ TEST_F(Ends, AnEndIsForAllThatWasAskedForUnderItsNumber) {
     expect({{"browse next ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}});
 }
 
+// Nobody waits for such a request any more, and its work would delay all others.
+TEST_F(Ends, WhatIsGivenUpBeforeItsTurnIsNotExecuted) {
+    const StatementGate gate(database);
+    expect({{"connect c PLANT", "OK"}});
+    const std::int32_t busy = stand_in::next_request(), browser = stand_in::next_request();
+    ask_as(busy, statement("c", "SELECT wait_for_gate()"));
+    std::vector<std::int32_t> given_up;
+    for (const auto& [name, open] : openings("INSERT INTO items VALUES (1) RETURNING id")) {
+        given_up.push_back(stand_in::next_request());
+        open(given_up.back());
+    }
+    ask_as(browser, browser_of("ITEMS", 2));
+    for (const std::int32_t number : given_up) stand_in::close(kernel, number);
+    stand_in::close(kernel, browser);
+    // The number 0 is that of all who want no answer to a failure, so its end says nothing about one of them.
+    openings("INSERT INTO items VALUES (2) RETURNING id").at("select")(0);
+    stand_in::close(kernel, 0);
+    for (const std::int32_t number : given_up) EXPECT_EQ(answer(number), "TR_ERROR OTHER_ERROR");
+    EXPECT_EQ(kernel.wait_for<m::o::CERRCODERESP>()->Error, mess32::TRESULTCODE::OTHER_ERROR);
+    gate.open();
+    EXPECT_EQ(answer(busy).substr(0, 2), "OK");
+    EXPECT_EQ(answer(0), "OK");
+    EXPECT_EQ(database.client("SELECT id FROM items;"), "2\n");
+}
+
 TEST_F(Ends, WhoeverTakesAHandleOverGivesTheTableFree) {
-    m::db::CSQL_CONNECTMSG connect;
-    connect.DbTableId = id("PLANT");
-    m::db::CSQL_SELECTMSG select;
-    select.DbTableId = id("PLANT");
-    select.colKinds.push_back(global::TUNIVALKIND::INT);
-    select.MaxRows = 1;
-    select.Statement = "SELECT 1";
-    m::db::CPG_CONNECTMSG pages;
-    pages.DbTableId = id("OTHERS");
-    pages.pgSize = 5;
-    const std::pair<std::string_view, std::function<void(std::int32_t)>> successors[] = {
-        {"SQL connect", [&](std::int32_t number) { ask_as(number, connect); }},
-        {"select", [&](std::int32_t number) { ask_as(number, select); }},
-        {"table connect", [&](std::int32_t number) { ask_as(number, connect_to("OTHERS")); }},
-        {"page connection", [&](std::int32_t number) { ask_as(number, pages); }}};
-    for (const auto& [name, open] : successors) {
+    for (const auto& [name, open] : openings("SELECT 1")) {
         SCOPED_TRACE(name);
         expect({{"browse b ITEMS 5 edit", "editable, 0 = 0 + 0 + 0"}});
         const std::int32_t number = words.number("b");
@@ -182,6 +212,7 @@ TEST_F(Ends, LeaveTheNumberFreeAtOnce) {
     ask_as(waiting, connect); // it waits behind that statement when its client ends
     for (const char* name : {"s", "h", "p", "b"}) stand_in::close(kernel, words.number(name));
     stand_in::close(kernel, waiting);
+    EXPECT_EQ(answer(waiting), "TR_ERROR OTHER_ERROR");
 
     run("database PLANT " + database.data_source() + " NTC=3;BRC=0");
     const auto open_again = [&](std::int32_t number, auto request) {
@@ -196,7 +227,7 @@ TEST_F(Ends, LeaveTheNumberFreeAtOnce) {
 
     // The late end of the old handles changes nothing for the new ones.
     gate.open();
-    for (const std::int32_t number : {busy, waiting}) EXPECT_EQ(answer(number).substr(0, 2), "OK");
+    EXPECT_EQ(answer(busy).substr(0, 2), "OK");
     ask_as(late, statement("c", "SELECT 1"));
     EXPECT_EQ(answer(late).substr(0, 2), "OK");
     expect({{"browse other ITEMS 5 edit", "read-only, 0 = 0 + 0 + 0"}, {"execute h SELECT 1", "OK, 1 rows"}});

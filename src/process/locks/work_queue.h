@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <deque>
@@ -63,6 +64,17 @@ public:
             if (id_ == 0 || left == 0) return nullptr;
             // Another thread has taken the element.
         }
+    }
+
+    // Takes the first element that `is_wanted` selects, wherever it stands in the queue. Returns null if there is none.
+    template <std::predicate<const Element&> Condition>
+    Pointer take_first(const Condition& is_wanted) {
+        const synchro::Guard guard(lock_);
+        for (auto& level : levels_) {
+            const auto found = std::ranges::find_if(level, [&](const Pointer& element) { return is_wanted(*element); });
+            if (found != level.end()) return take(level, found);
+        }
+        return nullptr;
     }
 
     // Closes the queue: it then refuses all elements, and no thread waits for one any more. Returns the elements that were
@@ -119,13 +131,19 @@ private:
         return count_ = count;
     }
 
-    // Returns the next element. The queue must not be empty. Sets the event if there are more elements, and resets it
-    // otherwise.
+    using Level = std::deque<Pointer>;
+
+    // Returns the next element. The queue must not be empty.
     Pointer take() {
         auto level = levels_.begin();
         while (level->empty()) ++level;
-        Pointer element = std::move(level->front());
-        level->pop_front();
+        return take(*level, level->begin());
+    }
+
+    // Sets the event if there are more elements, and resets it otherwise.
+    Pointer take(Level& level, typename Level::iterator place) {
+        Pointer element = std::move(*place);
+        level.erase(place);
         --count_;
         if (count_ > 0) {
             synchro::Set_Event(event_);
@@ -135,7 +153,7 @@ private:
         return element;
     }
 
-    std::vector<std::deque<Pointer>> levels_;
+    std::vector<Level> levels_;
     std::int32_t count_ = 0;
     std::int32_t id_ = global::Next_Unique_Number();
     mutable synchro::TCRITICALSECTION lock_{synchro::LockPlace::none};

@@ -10,6 +10,7 @@
 #include "quillon/reports/connection_count.h"
 #include "quillon/reports/log.h"
 #include "quillon/state/db_log.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 
@@ -330,16 +331,26 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
 
 std::vector<TENDEDOPENING> End_Openings(const std::function<bool(const TOPENING&)>& is_wanted) {
     std::vector<TENDEDOPENING> ended;
+    std::vector<std::unique_ptr<TMSGQUEUEEL>> withdrawn; // answered after the locks have been released
+    // Returns true if the request has left the queue.
+    const auto end = [&](const Connection& con, const std::shared_ptr<TOPENING>& opening) {
+        if (!is_wanted(*opening) || opening->has_ended.exchange(true)) return false;
+        ended.push_back({con, opening->id});
+        if (opening->id == 0) return false;
+        auto request = con->MsgQueue.take_first([&](const TMSGQUEUEEL& each) { return each.opening == opening; });
+        if (!request) return false;
+        withdrawn.push_back(std::move(request));
+        return true;
+    };
     const auto look_in = [&](const std::shared_ptr<TDBDETAIL>& database) {
         const synchro::Guard guard(database->lock);
         database->connects.Iterate([&](const CLOGCONNECT& element) {
-            for (const auto& opening : element.Det->openings) {
-                if (is_wanted(*opening) && !opening->has_ended.exchange(true)) ended.push_back({element.Det, opening->id});
-            }
+            std::erase_if(element.Det->openings, [&](const auto& opening) { return end(element.Det, opening); });
         });
     };
     look_in(Independent_Db());
     databases().Iterate([&](const CDB_CONNECTOBJ& element) { look_in(element.Det); });
+    for (const auto& request : withdrawn) Refuse(*request, {});
     return ended;
 }
 

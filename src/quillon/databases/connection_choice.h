@@ -35,9 +35,10 @@ TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database
 TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
                                              const std::string& creation_text);
 
-// Ends handles that clients have asked for and that are not open yet. `is_wanted` runs under a database's lock. Each handle is
-// opened nevertheless, because its request must be answered, but it is `Doomed` from the beginning. The caller must queue its
-// closing. Look for open handles after this call, because an opening may just have finished.
+// Ends handles that clients have asked for and that are not open yet. `is_wanted` runs under a database's lock. Requests that
+// still wait in the queue of a connection are refused, except for those with the id 0, by which no client can give up a
+// request. All others open their handle, which is `Doomed` from the beginning. For each handle that this function returns, the
+// caller must queue the closing. Look for open handles after this call, because an opening may just have finished.
 struct TENDEDOPENING {
     std::shared_ptr<TCONDETAIL> con;
     std::int32_t id = 0;
