@@ -9,8 +9,11 @@
 #include "messages/m-ping/ping.h"
 #include "messages/m-registertabtrigger/table_triggers.h"
 #include "messages/m/control.h"
+#include "tests/kernel/blob_requests.h"
 #include "tests/kernel/rows_text.h"
+#include "tests/kernel/words/blob_words.h"
 #include "tests/program/database_run.h"
+#include "tests/program/statement_gate.h"
 #include "values/global/record.h"
 
 using m::registertabtrigger::CREGISTERTABTRIGGER;
@@ -209,6 +212,82 @@ TEST_F(Contexts, OutliveWhatIsTakenBack) {
             run("close t");
         }
     }
+}
+
+// Clients need not wait for an answer before they change or end their context.
+TEST_F(Contexts, AreThoseOfTheMomentWhenARequestWasSent) {
+    const StatementGate gate(database);
+    database.client("CREATE TABLE changes (id INTEGER, who TEXT); CREATE TABLE pictures (id INTEGER, data BYTEA);"
+                    "INSERT INTO pictures VALUES (5, NULL);"
+                    "CREATE FUNCTION note() RETURNS TRIGGER LANGUAGE plpgsql AS $$ BEGIN INSERT INTO changes "
+                    "SELECT NEW.id, (SELECT rtrim(\"PARAM_VALUE\") FROM Norda_PROCESS_PARAMS); RETURN NEW; END $$;"
+                    "CREATE TRIGGER note AFTER INSERT ON items FOR EACH ROW EXECUTE FUNCTION note();"
+                    "CREATE TRIGGER note AFTER UPDATE ON pictures FOR EACH ROW EXECUTE FUNCTION note();");
+    const auto changes = [&] {
+        return database.client("WITH gone AS (DELETE FROM changes RETURNING *) SELECT * FROM gone ORDER BY id;");
+    };
+    run("structure PICTURE id:INT");
+    run("table PICTURES ONE PICTURE public.pictures");
+    run("table ITEMS ONE ITEM " + table("items"));
+    run("declare first 1 user=nobody");
+    run("owner 1");
+    expect({{"connect c ONE", "OK"}, {"open h ITEMS", "OK"}, {"open p PICTURES", "OK"}});
+
+    std::vector<std::int32_t> sent;
+    const auto outcome_of = [&](std::int32_t number) {
+        return stand_in::outcome_of(*stand_in::wait_for_answer(kernel, number).message);
+    };
+    const auto send_as = [&](const std::string& user, auto request) {
+        run("redeclare 1 user=" + user);
+        sent.push_back(stand_in::number_of(request) = stand_in::next_request());
+        kernel.send(request);
+    };
+    m::db::CSQL_EXECDIRECT statement;
+    statement.Handle = words.number("c");
+    statement.Statement = "INSERT INTO items SELECT wait_for_gate(), 'on a handle'";
+    m::db::CSQL_SELECTMSG select;
+    select.DbTableId = id("ONE");
+    select.idOwner = stand_in::owner_of("1");
+    select.colKinds.push_back(global::TUNIVALKIND::INT);
+    select.MaxRows = 1;
+    select.Statement = "INSERT INTO items VALUES (2, 'by a select') RETURNING id";
+    m::db::CDB_CTRLMSG insert;
+    insert.ctrlData.operation = m::db::TDBOPERATION::DB_INSERT;
+    insert.ctrlData.DbTableId = id("ITEMS");
+    insert.ctrlData.idOwner = select.idOwner;
+    const auto row = [&](std::string values) {
+        insert.ctrlData.dataValue = stand_in::next_rows(values);
+        insert.ctrlData.dataValue.record().word = id("ITEM");
+        return insert;
+    };
+    m::db::CDB_BLOB_CTRLMSG upload = blob_request(words.names(), "p data 1 (5)");
+    upload.ctrlData.operation = m::db::TDBOPERATION::DB_UPDATE;
+    upload.blobData = {1};
+
+    send_as("Ann", statement);
+    send_as("Bob", select);
+    insert.ctrlData.Handle = words.number("h");
+    send_as("Cid", row("(3, 'on a table handle')"));
+    insert.ctrlData.bDbsOperation = true;
+    send_as("Dan", row("(4, 'directly')"));
+    run("redeclare 1 user=Eva");
+    const stand_in::BlobTransfer transfer(kernel, upload);
+    run("redeclare 1 user=somebody");
+    transfer.send_block({});
+    run("finish first");
+    gate.open();
+    for (const std::int32_t number : sent) EXPECT_EQ(outcome_of(number).substr(0, 2), "OK");
+    EXPECT_EQ(stand_in::outcome_of(*transfer.answer()), "OK");
+    EXPECT_EQ(changes(), "1|Ann\n2|Bob\n3|Cid\n4|Dan\n5|Eva\n");
+
+    // The session has ended, and is opened again during the request.
+    run("declare again 1 user=nobody");
+    database.client("SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity "
+                    "WHERE datname = current_database() AND pid <> pg_backend_pid();");
+    send_as("Fay", row("(6, 'after a repair')"));
+    run("redeclare 1 user=somebody");
+    EXPECT_EQ(outcome_of(sent.back()), "OK");
+    EXPECT_EQ(changes(), "6|Fay\n");
 }
 
 TEST_F(Contexts, RefusedDeclarationsChangeNothing) {

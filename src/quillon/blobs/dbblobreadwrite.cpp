@@ -19,6 +19,7 @@
 #include "process/os/files_and_process.h"
 #include "process/texts/text_fields.h"
 #include "quillon/state/answers.h"
+#include "quillon/worker/dbctx.h"
 
 namespace dbblobreadwrite {
 
@@ -44,6 +45,7 @@ References references_of(const m::db::TDBCTRLREC& request) {
     const std::int32_t id = request.bDbsOperation ? request.dbTransId : request.Handle;
     if (id != 0) found.handle = utility::Trans_Find2(id);
     if (found.handle && found.handle->Doomed) found.handle = nullptr; // its number may belong to one that is just being opened
+    found.context = dbctx::Context_Now(found.handle && !request.bDbsOperation ? found.handle->owner : request.idOwner);
     found.table = utility::Find_Table(found.handle && found.handle->table ? found.handle->table->id : request.DbTableId);
     if (!found.table) return found;
     found.definitions = found.table->definitions();

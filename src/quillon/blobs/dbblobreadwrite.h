@@ -18,6 +18,7 @@
 #include "quillon/state/databases.h"
 #include "quillon/state/definitions.h"
 #include "quillon/state/handle_registry.h"
+#include "quillon/state/queued_request.h"
 
 namespace dbblobreadwrite {
 
@@ -28,6 +29,7 @@ struct References {
     std::shared_ptr<utility::TTABLEDETAIL> table;
     utility::TTABLEDEFINITIONS definitions;
     std::shared_ptr<const utility::TDBDEFINITION> database;
+    utility::SentContext context;
 };
 
 // Passes a request on to a worker, with the key of its transfer (0: none). The last two arguments are empty unless it is an

@@ -10,6 +10,7 @@
 #include "quillon/intake/on_handles.h"
 #include "quillon/reports/access.h"
 #include "quillon/state/process_state.h"
+#include "quillon/worker/dbctx.h"
 
 namespace utility {
 
@@ -180,6 +181,7 @@ void Forward_Blob_Ctrl(const m::db::CDB_BLOB_CTRLMSG& message, std::int32_t tran
     auto request = std::make_unique<TMSGQUEUEEL>(std::move(copy));
     request->upload = std::move(upload);
     request->database = first_block.database;
+    request->context = request->upload ? first_block.context : dbctx::Context_Now(control.idOwner);
     Take_Guarded(request, [&](Request& taken) { forward_control(taken, control); });
 }
 

@@ -12,6 +12,7 @@
 #include "quillon/databases/waiting_line.h"
 #include "quillon/reports/log.h"
 #include "quillon/state/process_state.h"
+#include "quillon/worker/dbctx.h"
 
 namespace utility {
 
@@ -76,6 +77,8 @@ void Queue_To_Handle(Request& request, Handle handle, TRESULTCODE otherwise) {
     Check_Trans_Queue_Length(con);
     if (!request->table) request->table = handle->table;
     if (const auto table = handle->table ? Find_Table(handle->table->id) : nullptr) request->definitions = table->definitions();
+    // An upload in blocks has the parameters of its first block already.
+    if (request->context.owner != handle->owner) request->context = dbctx::Context_Now(handle->owner);
     request->handle = std::move(handle);
     if (!Queue_Request(con, request)) refuse_on_handle(request, otherwise);
 }

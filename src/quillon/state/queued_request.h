@@ -34,6 +34,14 @@ struct TREFRESHBATCH {
     const std::int32_t kernel_connection = client::Request_Connection;
 };
 
+struct TCLIENTCONTEXT; // worker/session_context.h
+
+// The parameters that a client had declared at a certain time. They may have changed since then.
+struct SentContext {
+    m::db::TOWNER owner = {};
+    std::shared_ptr<const TCLIENTCONTEXT> parameters = {}; // null if there were none
+};
+
 struct TMSGQUEUEEL {
     // A PROGRAM_ERROR for a message that no worker executes.
     explicit TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request);
@@ -47,6 +55,7 @@ struct TMSGQUEUEEL {
     // The definitions as they were when the request came. Later definitions do not change what the request means.
     std::shared_ptr<const TDBDEFINITION> database;
     TTABLEDEFINITIONS definitions;                  // of its table, or of its handle's
+    SentContext context;                            // of its owner, or of its handle's; empty if no client has sent it
     std::shared_ptr<TTRANSDETAIL> handle;           // the worker looks in its own table whether it is still open
     std::shared_ptr<const TOPENING> opening;        // of a queued request that opens a handle
     std::unique_ptr<platform::NamelessFile> upload; // the bytes of a BLOB that has come in blocks

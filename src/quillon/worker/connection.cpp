@@ -11,6 +11,7 @@
 #include "quillon/state/process_state.h"
 #include "quillon/state/worker_position.h"
 #include "quillon/worker/close.h"
+#include "quillon/worker/dbctx.h"
 
 namespace utility {
 
@@ -39,7 +40,8 @@ void WorkerConnection::trace(std::string_view text) const {
 }
 
 void WorkerConnection::set_context(TCONTEXTKIND kind, std::int32_t handle_id, const m::db::TOWNER& owner) {
-    context_.Set_Db_Context(con, handle_id, kind, owner);
+    const bool is_sender = request_ && request_->context.owner == owner;
+    context_.Set_Db_Context(con, handle_id, kind, owner, is_sender ? request_->context.parameters : dbctx::Find_Context(owner));
 }
 
 void WorkerConnection::set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle) {

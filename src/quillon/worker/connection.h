@@ -59,8 +59,8 @@ public:
     // Does the same for a request that begins a database transaction, which has no work to lose yet.
     bool is_ready_for_transaction();
 
-    // From now on, the session works for this client. Call this before the first statement of every request. The handle's id is
-    // for traces.
+    // From now on, the session works for this client. Call this before the first statement of every request. If the client has
+    // sent the request, the session gets the parameters that were declared then. The handle's id is for traces.
     void set_context(TCONTEXTKIND kind, std::int32_t handle_id, const m::db::TOWNER& owner);
     // Does the same for the client of a handle. The SQL layer also learns whether the rest of the request may only read.
     void set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle);
@@ -120,6 +120,8 @@ protected:
 
     // Begins the next request: from now on, a broken connection can be repaired again.
     void begin_request(const TREQUESTFIELDS& fields);
+
+    TMSGQUEUEEL* request_ = nullptr; // null between requests
 
 private:
     // connection.cpp

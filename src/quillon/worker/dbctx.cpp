@@ -125,9 +125,12 @@ void Handle_Set_Params(const unicom::TCOMCHANNELHANDLE& channel, const m::db::CD
 }
 
 std::shared_ptr<const TCLIENTCONTEXT> Find_Context(const TOWNER& owner) {
+    if (owner == TOWNER{}) return nullptr;
     const std::scoped_lock guard(registry().lock);
     const auto found = registry().nodes.find(owner);
     return found == registry().nodes.end() ? nullptr : found->second.published;
 }
+
+utility::SentContext Context_Now(const TOWNER& owner) { return {owner, Find_Context(owner)}; }
 
 } // namespace dbctx

@@ -9,6 +9,7 @@
 
 #include "client/dispatch/channel.h"
 #include "messages/m-db/requests.h"
+#include "quillon/state/queued_request.h"
 #include "quillon/worker/session_context.h"
 
 namespace dbctx {
@@ -19,5 +20,7 @@ void Handle_Set_Params(const unicom::TCOMCHANNELHANDLE& channel, const m::db::CD
 
 // The context of an owner, with the names in capitals; null when the owner has none. Any thread may call this.
 std::shared_ptr<const utility::TCLIENTCONTEXT> Find_Context(const m::db::TOWNER& owner);
+// The same for a request that its owner has just sent. The request keeps it until it is executed.
+utility::SentContext Context_Now(const m::db::TOWNER& owner);
 
 } // namespace dbctx

@@ -10,7 +10,6 @@
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/reports/log.h"
 #include "quillon/state/db_log.h"
-#include "quillon/worker/dbctx.h"
 #include "values/global/conversions.h"
 
 namespace utility {
@@ -70,13 +69,12 @@ void Register_Context_Categories() {
         debuginfo::Register("DBG.QUILLON.DBCTX.CSV", "Detailed csv information about Quillon client context.");
 }
 
-void SessionContext::Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner) {
+void SessionContext::Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner,
+                                    const Context& context) {
     if (con.opening != opening_) begin_session(con);
     if (std::exchange(con.has_own_end, false) || con.transaction.is_void) is_known_ = false;
     const std::int32_t previous_version = version_in_table(owner);
     owner_ = owner;
-    const bool has_owner = owner != m::db::TOWNER{};
-    const Context context = has_owner ? dbctx::Find_Context(owner) : nullptr;
     const bool ends_transaction = kind == TCONTEXTKIND::ROLLBACK || kind == TCONTEXTKIND::TRANS_CLOSE;
 
     std::string trace;

@@ -50,9 +50,12 @@ inline std::atomic<std::chrono::seconds> vacuum_period = std::chrono::seconds(36
 // What one worker knows about the table `process_params_table` of its session.
 class SessionContext {
 public:
-    // Writes the owner's parameters into the table, unless they are there already. A failure is logged, and the operation
-    // continues. The handle is for the trace.
-    void Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner);
+    using Context = std::shared_ptr<const TCLIENTCONTEXT>;
+
+    // Writes the owner's parameters into the table, unless they are there already. `context` is null if there are none. A
+    // failure is logged, and the operation continues. The handle is for the trace.
+    void Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner,
+                        const Context& context);
 
     // PostgreSQL never vacuums a temporary table by itself. Without that, each change of client makes the table larger. And as
     // long as the session exists, the server must keep the numbers of all transactions since the table was made. When it has no
@@ -64,8 +67,6 @@ public:
     const m::db::TOWNER& owner() const { return owner_; }
 
 private:
-    using Context = std::shared_ptr<const TCLIENTCONTEXT>;
-
     void begin_session(const TCONDETAIL& con);
     std::int32_t version_in_table(const m::db::TOWNER& owner) const;
     void update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& context, std::string& trace);

@@ -82,7 +82,6 @@ private:
     // Logs an exception and rolls back.
     void guarded(const std::function<void()>& step);
 
-    TMSGQUEUEEL* request_ = nullptr; // null between requests
     bool is_answered_ = false;
     std::optional<std::int32_t> own_handle_;
 };
