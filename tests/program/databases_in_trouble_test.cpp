@@ -52,6 +52,26 @@ struct ServersInTrouble : DatabaseRun, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(, ServersInTrouble, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
 
+// A setting of the data source that lets a statement wait for a second.
+struct Patience {
+    const char* name;
+    Engine engine;
+    const char* setting;
+};
+void PrintTo(const Patience& patience, std::ostream* stream) { *stream << patience.name; }
+
+struct LockedRows : DatabaseRun, testing::WithParamInterface<Patience> {
+    LockedRows() : DatabaseRun(GetParam().engine) {}
+};
+INSTANTIATE_TEST_SUITE_P(, LockedRows,
+                         testing::Values(Patience{"sqlite", Engine::sqlite, "Timeout=1000"},
+                                         Patience{"postgresql", Engine::postgresql, "ConnSettings=SET lock_timeout=1000"},
+                                         Patience{"postgresql_statement", Engine::postgresql,
+                                                  "ConnSettings=SET statement_timeout=1000"},
+                                         Patience{"mariadb", Engine::mariadb, "InitStmt=SET innodb_lock_wait_timeout=1"},
+                                         Patience{"mariadb_statement", Engine::mariadb, "InitStmt=SET max_statement_time=1"}),
+                         [](const auto& patience) { return std::string(patience.param.name); });
+
 } // namespace
 
 TEST_F(DatabasesInTrouble, ASilentOneStopsNobodyElse) {
@@ -222,4 +242,22 @@ TEST_P(ServersInTrouble, ARefusalDoesNotWaitForTablesOfOthers) {
     EXPECT_EQ(kernel.next<m::CTRANSSTATUS>(0ms), nullptr) << "the copy is complete";
     run("close holding");
     EXPECT_EQ(stand_in::outcome_of(*wait_for_answer(kernel, copy.TransactId).message), "OK, 1 rows");
+}
+
+TEST_P(LockedRows, AreAwaitedOnlyOnce) {
+    std::string rows = "(1, 1)";
+    for (int row = 2; row <= 20; ++row) rows += ", (" + std::to_string(row) + ", 1)";
+    database.client("CREATE TABLE items (id INTEGER PRIMARY KEY, level INTEGER); INSERT INTO items VALUES " + rows + ";");
+    run("database IMPATIENT " + database.data_source_with(GetParam().setting));
+    run("structure ITEM id:INT level:INT");
+    run("table ITEMS IMPATIENT ITEM " + table("items"));
+    expect({{"read ITEMS (1)", "OK\n1|1"},
+            {"begin lock PLANT", "OK"},
+            {"connect l PLANT@lock", "OK"},
+            {"execute l UPDATE items SET level = 2", "OK, 20 rows"}});
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(run("upsert ITEMS " + rows).outcome.substr(0, 20), "TR_ERROR ODBC_ERROR ");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s) << "20 rows would take 20 s";
+    expect({{"rollback lock", "OK"}, {"upsert ITEMS (1, 3), (21, 3)", "OK"}});
+    EXPECT_EQ(database.client("SELECT id FROM items WHERE level > 1 ORDER BY id;"), "1\n21\n");
 }

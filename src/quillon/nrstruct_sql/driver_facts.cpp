@@ -50,6 +50,9 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .hides_later_errors = mariadb,
         .prepare_checks_nothing = postgresql,
         .sends_arrays_at_once = postgresql,
+        .time_outs = sqlite       ? std::vector<std::int32_t>{5, 6}
+                     : like_mysql ? std::vector<std::int32_t>{1205, 1969}
+                                  : std::vector<std::int32_t>{},
         .joins_lines = sqlite,
         .judges_by_text = mariadb && driver.kind != MYSQL,
         .crashes_in_direct_execution = mariadb,

@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "base/enumeration.h"
 #include "foundation/text/sql_text.h"
@@ -171,6 +172,11 @@ struct DriverFacts {
     // everything that the insert does to the table. After an error or a warning it rolls back and inserts the rows one by one.
     // After an interruption, such as a timeout, the insert fails (tables/rows/row_arrays.h).
     bool sends_arrays_at_once;
+
+    // The error numbers of a lock that was not free in time, and of a statement that has taken too long. PostgreSQL has its own
+    // SQL states for them (`Statement::was_interrupted`). After such an error, an insert-or-update of several rows does not try
+    // the next row, because that could wait as long again (tables/rows/record_write.cpp).
+    std::vector<std::int32_t> time_outs;
 
     // From version 0.99991 on, SQLite's driver takes every "--" outside of '...' and "..." for the beginning of a comment, and
     // removes the line end after it. So the comment also hides the next line. Quillon replaces all comments by blanks, and

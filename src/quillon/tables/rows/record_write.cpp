@@ -274,16 +274,17 @@ private:
             return error_text(remark, row);
         };
         if (execute(operation_, statement_, D_INSERTRECORD(18), text)) return true;
-        if (!errors_ || !Get_Diag_Text(connection_, statement_) || has_ended_transaction()) return false;
+        if (!errors_ || !Get_Diag_Text(connection_, statement_) || concerns_all_rows()) return false;
         errors_->emplace(row, TROWERROR{threadvalue::SQLERROR_ATTRIBUTE, threadvalue_errormsg::SQLERROR_ATTRIBUTE});
         return true;
     }
 
-    // Whether the error has ended the transaction. After a deadlock, a lost connection or a rollback in a trigger, the rows
-    // before this one are lost, too.
-    bool has_ended_transaction() const {
-        const std::string_view error = threadvalue_errormsg::SQLERROR_ATTRIBUTE; // begins with the SQL state: "(40001)"
-        return error.starts_with("(40") || error.starts_with("(08") || void_if_lost(connection_);
+    // Whether the last error concerns not only this row. After a deadlock, a lost connection or a rollback in a trigger, the
+    // rows before this one are lost, too. After a timeout, the next row could wait as long again.
+    bool concerns_all_rows() const {
+        return statement_.was_interrupted() ||
+               std::ranges::count(connection_.driver.time_outs, threadvalue::SQLERROR_ATTRIBUTE) ||
+               void_if_lost(connection_);
     }
 
     Inserted give_up() {
