@@ -37,8 +37,7 @@ struct SessionSettings : DatabaseRun, testing::WithParamInterface<Engine> {
                     {"insert T" + transaction + " (8, 'a', NULL)", "OK"},
                     {"rollback " + transaction.substr(1), "OK"}});
         }
-        EXPECT_EQ(database.client("SELECT * FROM t;"), row + "\n");
-        database.client("DELETE FROM t;");
+        EXPECT_EQ(database.client("SELECT * FROM t; DELETE FROM t;"), row + "\n");
     }
 };
 INSTANTIATE_TEST_SUITE_P(, SessionSettings, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
@@ -50,10 +49,11 @@ const std::vector<std::string> texts_of_postgresql = {
     "SET datestyle = 'German'; COMMIT; INSERT INTO t VALUES (1), (1)",
     "UPDATE pg_settings SET setting = 'LATIN1' WHERE name = 'client_encoding'",
     "WITH a AS (SELECT set_config('client_encoding', 'LATIN1', FALSE)) SELECT * FROM a",
-    "CREATE TABLE u AS VALUES (set_config('client_encoding', 'LATIN1', FALSE))",
+    "DO $$BEGIN SET NAMES 'LATIN1'; END$$",
 };
 const std::vector<std::string> texts_of_mariadb = {
     "BEGIN NOT ATOMIC SET NAMES latin1; INSERT INTO t (v) VALUES (1), (1); END",
+    "BEGIN NOT ATOMIC EXECUTE IMMEDIATE 'SET NAMES latin1'; END",
     "BEGIN NOT ATOMIC SET @@autocommit = 1; SIGNAL SQLSTATE '45000'; END",
     "CALL switches()",
 };
@@ -69,17 +69,26 @@ TEST_P(SessionSettings, AreRightForTheNextClient) {
             EXPECT_EQ(run(road + " " + text).outcome.starts_with("OK"), is_allowed);
             expect_sound_session();
 
-            expect({{"begin s PLANT", "OK"}, {"connect c PLANT@s", "OK"}});
             const std::string inside = road.starts_with("select") ? "select PLANT@s TXT " : road + " ";
-            for (const std::string end : {"", "rollback s", "commit s", "close s"}) {
-                EXPECT_EQ(run(inside + text).outcome.starts_with("OK"), is_allowed);
-                if (end == "commit s") run(end); // refused if the text has lost work
-                if (end == "rollback s") expect({{end, "OK"}});
-                if (end != "close s") expect_sound_session("@s");
-            }
+            expect({{"begin s PLANT", "OK"}, {"connect c PLANT@s", "OK"}});
+            EXPECT_EQ(run(inside + text).outcome.starts_with("OK"), is_allowed);
+            expect({{"insert T@s (6, 'Öl', NULL)", "OK"}, {"read T@s", "OK\n6|Öl|NULL"}, {"rollback s", "OK"}});
+            expect_sound_session("@s");
+            run(inside + text);
             expect({{"close s", ""}, {"begin s PLANT", "OK"}});
             expect_sound_session("@s");
             expect({{"close s", ""}});
         }
+    }
+}
+
+// PostgreSQL also takes back what was restored after the savepoint.
+TEST_P(SessionSettings, AreRightAfterTheReturnToASavepoint) {
+    if (!is(Engine::postgresql)) return;
+    expect({{"begin s PLANT", "OK"}, {"connect c PLANT@s", "OK"}});
+    for (const std::string setting : {"datestyle = 'German'", "client_encoding = 'LATIN1'"}) {
+        run("execute c SAVEPOINT b; SET " + setting + "; SAVEPOINT a");
+        expect({{"execute c ROLLBACK TO a", "OK"}});
+        expect_sound_session("@s");
     }
 }

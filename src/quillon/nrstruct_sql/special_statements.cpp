@@ -61,17 +61,19 @@ bool locks_tables(std::string_view sql) {
 
 // The name of a setting can also be in quotes: as an argument of set_config(), for example, or in the text of a DO.
 bool changes_settings_of_postgresql(std::string_view sql) {
-    return contains(sql, "DATESTYLE") || contains(sql, "CLIENT_ENCODING") ||
-           has_statement(sql, Dialect::postgresql, {"RESET", "DISCARD"}) ||
-           (has_statement(sql, Dialect::postgresql, {"SET"}) && has_word(sql, Dialect::postgresql, {"NAMES"}));
+    const auto has = [&](Words words) { return has_statement(sql, Dialect::postgresql, words); };
+    return contains(sql, "DATESTYLE") || contains(sql, "CLIENT_ENCODING") || has({"RESET", "DISCARD"}) ||
+           (has({"SET"}) && has_word(sql, Dialect::postgresql, {"NAMES"})) ||
+           (has({"DO"}) && (contains(sql, "NAMES") || contains(sql, "RESET")));
 }
 
 // The driver notices SET autocommit = 1, but not SET @@autocommit = 1.
 bool changes_settings_of_mariadb(std::string_view sql, bool runs_procedure) {
     if (sql.find("@@") != none && contains(sql, "AUTOCOMMIT")) return true;
+    constexpr std::string_view names[] = {"NAMES", "CHARSET", "CHARACTER", "COLLATION_CONNECTION"};
     return (runs_procedure || has_statement(sql, Dialect::mariadb, {"SET"})) &&
-           (has_word(sql, Dialect::mariadb, {"NAMES", "CHARSET"}) || contains(sql, "CHARACTER") ||
-            contains(sql, "COLLATION_CONNECTION"));
+           has_word(sql, Dialect::mariadb, {"SET", "EXECUTE"}) &&
+           std::ranges::any_of(names, [&](std::string_view name) { return contains(sql, name); });
 }
 
 // --- the texts that PostgreSQL's driver misreads

@@ -208,7 +208,8 @@ bool Statement::was_interrupted() const {
 SQLRETURN Statement::finish() const {
     // After the success of a procedure, the driver knows the autocommit mode, so the server need not be asked.
     if (text_.effects.runs_procedure && !text_.effects.changes_settings) connection_->settings_changed = false;
-    if (restore_settings(*connection_)) return SQL_SUCCESS;
+    const bool is_right = restore_settings(*connection_);
+    if (is_right || !text_.effects.changes_settings) return SQL_SUCCESS; // a ROLLBACK TO can bring an old change back
     text_.hidden_error = {threadvalue::first_own_error,
                           "The character set of a connection cannot be changed, because others use it."};
     return SQL_ERROR;

@@ -53,7 +53,7 @@ TEST(Scripts, LeaveNothingBehindWhenAStepFails) {
     const Case cases[] = {
         {preparing, "SQLAllocHandle", "[PrepareSqlStmt] SqlAllocStmt", true},
         {preparing, "SQLSetStmtAttr", "[PrepareSqlStmt] SQLSetScrollOptions: SELECT x", false, "SUCCESS"}, // the timeout
-        {preparing, "SQLPrepareW", "[PrepareSqlStmt] SQLPrepare: SELECT x"},
+        {preparing, "SQLPrepareW", "[PrepareSqlStmt] SQLPrepare: SELECT x", true},
         {preparing, "SQLExecute", "[PrepareSqlStmt] Execute: 'SELECT x',"},
         {binding, "SQLBindParameter", "[BindSqlStmt] SQLBindParameter, table column # 1: error in SQLBindParameter", false,
          "ERROR"}, // the first call tries 64-bit integers
