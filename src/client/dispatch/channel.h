@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "base/errors.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "messages/core/message.h"
 
 namespace unicom_ch {
@@ -52,8 +53,9 @@ inline std::string Image(const TCOMCHANNELHANDLE& handle) { return handle ? hand
 // An element of the process's message queue.
 struct Channel_Message {
     TCOMCHANNELHANDLE channel;
-    std::unique_ptr<m::CMESSAGE> message; // none: the thread that takes it ends
-    std::int32_t connection = 0;          // the number of the kernel connection that has delivered it; 0: none
+    std::unique_ptr<m::CMESSAGE> message;  // none: the thread that takes it ends
+    std::int32_t connection = 0;           // the number of the kernel connection that has delivered it; 0: none
+    std::int64_t arrival = rt_util::Now(); // before it was put into the queue, where it can wait
 };
 
 } // namespace unicom

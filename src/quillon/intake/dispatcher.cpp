@@ -56,6 +56,7 @@ void Dispatch_Db_Request(unicom::Channel_Message& element) {
     if (known == ways().end()) return client::ProcessMessage(element);
     Trace_Processing(message);
     auto request = std::make_unique<TMSGQUEUEEL>(std::move(element.message));
+    request->arrival = element.arrival;
     request->context = dbctx::Context_Now(request->fields().idOwner);
     Take_Guarded(request, known->second);
 }

@@ -181,7 +181,7 @@ private:
 
     void answer(PageRead read) {
         if (read == PageRead::bad_value) send_error(TRESULTCODE::PAGE_ERROR);
-        browser().shown = {};
+        browser().shown = ShownPages(worker_.request().arrival);
         worker_.answer({Page_Message(*handle_, request_.header), request_.header.priority, request_.User});
     }
 

@@ -44,7 +44,7 @@ void ShownPages::replace(std::optional<std::vector<std::int32_t>> places) {
         pages_.clear();
     }
     pages_.push_back({.sent_after = never, .sent_before = never});
-    constexpr std::size_t most = 3; // one refresh can be running when an edit arrives, and one can be waiting
+    constexpr std::size_t most = 10; // usually, no more than two refreshes are executed before a waiting edit
     if (pages_.size() > most) pages_.erase(pages_.begin());
 }
 

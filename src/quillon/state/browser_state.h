@@ -54,6 +54,10 @@ private:
 // page while the edit is on its way, the row can have another place on the new page.
 class ShownPages {
 public:
+    // The page answers a command that has arrived at this time. All later edits mean this page, because its client waits for
+    // it.
+    explicit ShownPages(std::int64_t command = 0) : pages_{{.sent_after = command, .sent_before = command}} {}
+
     // Call this when a refresh has replaced the page. `places` contains, for each row of the old page, its place on the new
     // one, or 0 if it is not there. None: the pages have different columns.
     void replace(std::optional<std::vector<std::int32_t>> places);
@@ -61,16 +65,17 @@ public:
     void note_sent(std::int64_t before, std::int64_t after);
 
     // Returns the place on the present page of the row that an edit means, by the time at which the edit has arrived. 0 if the
-    // row is not there, or if the edit can mean two different rows. None if the present page has other columns.
+    // row is not there, or if the edit can mean two different rows. None if the edit means a page that is not known any more,
+    // for example because the present one has other columns.
     std::optional<std::int32_t> present_place(std::int32_t row, std::int64_t arrival) const;
 
 private:
     static constexpr std::int64_t never = std::numeric_limits<std::int64_t>::max();
     struct Page {
-        std::int64_t sent_after = 0, sent_before = 0; // 0: the page is the answer to a command, for which its client waits
-        std::vector<std::int32_t> places = {};        // of its rows on the present page, which has none itself
+        std::int64_t sent_after, sent_before;
+        std::vector<std::int32_t> places = {}; // of its rows on the present page, which has none itself
     };
-    std::vector<Page> pages_{Page{}}; // the present one is the last
+    std::vector<Page> pages_; // the present one is the last
 };
 
 struct TBROWSERSTATE : TPAGEQUERY {
@@ -82,7 +87,7 @@ struct TBROWSERSTATE : TPAGEQUERY {
     // For each row of the page that the cursor stands on, whether the cursor still has it. Empty while it stands on none.
     std::vector<bool> current_rows = {};
     RowNotes notes = {};
-    ShownPages shown = {}; // of a browser that may edit
+    ShownPages shown{}; // of a browser that may edit
 
     // Whether the SELECT is executed, and its pages can be fetched as far as anybody knows.
     bool has_result() const { return select && select->select.statement && !select->is_closed; }

@@ -225,6 +225,20 @@ TEST_F(Requests, ToRefreshATableAreAnsweredWhenItsBrowsersAreDone) {
     EXPECT_EQ(refreshed, 1);
 }
 
+// The message-processing thread can be busy when a request comes, for example with the definitions of another kernel.
+TEST_F(Requests, HaveArrivedWhenTheyWereReceived) {
+    static std::int64_t arrival = 0;
+    Set_Executor<CSQL_SELECTMSG, [](Worker&, const CSQL_SELECTMSG&, TMSGQUEUEEL& request) { arrival = request.arrival; }>();
+    std::int64_t received = 0;
+    on_message_thread([&] {
+        kernel.send(*on<CSQL_SELECTMSG>(plant));
+        while (client::Queue_Count() == 0) std::this_thread::yield();
+        received = rt_util::Now();
+    });
+    EXPECT_EQ(result_of(7), TRESULTCODE::OTHER_ERROR); // the executor has sent no answer
+    EXPECT_LE(arrival, received);
+}
+
 TEST_F(Requests, ToEndAnUnknownTransactionAreLogged) {
     ProcessLog log;
     m::CTRANSSTATUS end;

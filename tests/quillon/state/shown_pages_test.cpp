@@ -34,13 +34,16 @@ TEST(ShownPages, FindTheRowOfTheReplacedPage) {
     // While a page is sent, nobody knows whether its client already sees it.
     EXPECT_EQ(pages.present_place(1, 11), Place(0));
     EXPECT_EQ(pages.present_place(3, 21), Place(0));
-    pages.replace({{1, 2, 3}});
-    EXPECT_EQ(pages.present_place(3, 21), Place(0));
-    EXPECT_EQ(pages.present_place(2, 9), Place()) << "only two replaced pages are kept";
+    for (int refresh = 0; refresh < 10; ++refresh) pages.replace({{1, 2, 3}});
+    EXPECT_EQ(pages.present_place(2, 9), Place()) << "the number of pages is limited";
 
     pages.replace(std::nullopt);
     pages.note_sent(40, 42);
     EXPECT_EQ(pages.present_place(1, 39), Place());
     EXPECT_EQ(pages.present_place(1, 41), Place());
     EXPECT_EQ(pages.present_place(1, 42), Place(1));
+
+    pages = utility::ShownPages(50);
+    EXPECT_EQ(pages.present_place(1, 49), Place()) << "sent before the command, which has overtaken it";
+    EXPECT_EQ(pages.present_place(1, 50), Place(1));
 }
