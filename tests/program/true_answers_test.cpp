@@ -4,6 +4,7 @@
 
 #include <set>
 #include <string>
+#include <thread>
 
 #include "tests/kernel/rows_text.h"
 #include "tests/program/database_run.h"
@@ -641,6 +642,46 @@ TEST_P(OfServers, ATransactionWritesTheRowsThatAreThereNow) {
             {"commit t", "OK"}});
     EXPECT_EQ(rows(), at_first + "new|4\nnewer|5\n"s);
     EXPECT_EQ(database.client("SELECT name FROM t WHERE length(picture) = 40000;"), "newer\n");
+}
+
+// With these isolation levels, an UPDATE of MariaDB passes over a row that is not committed yet if it reads the whole table.
+TEST_F(TrueAnswersOfMariadb, ARowThatIsJustBeingInsertedIsWritten) {
+    database.client(
+        "CREATE TABLE numbered (id INTEGER, v INTEGER, data LONGBLOB DEFAULT 'x'); INSERT INTO numbered VALUES (1, 1, 'x');"
+        "CREATE TABLE log (n INTEGER AUTO_INCREMENT PRIMARY KEY, entry VARCHAR(40));"
+        "CREATE TRIGGER recorder AFTER UPDATE ON numbered FOR EACH ROW "
+        "INSERT INTO log (entry) VALUES (CONCAT_WS(' ', NEW.id, NEW.v, NEW.data));");
+    run("structure NUMBERED id:INT v:INT");
+    run("table ROWS PLANT NUMBERED numbered");
+    const auto is_waiting = [&] {
+        return database.client("SELECT COUNT(*) FROM information_schema.innodb_trx JOIN information_schema.processlist ON "
+                               "id = trx_mysql_thread_id WHERE db = DATABASE() AND trx_state = 'LOCK WAIT';") == "1\n";
+    };
+    for (const std::string level : {"READ COMMITTED", "READ UNCOMMITTED"}) {
+        SCOPED_TRACE(level);
+        run("database OPEN " + database.data_source_with("InitStmt=SET SESSION TRANSACTION ISOLATION LEVEL " + level));
+        run("table SAME_ROWS OPEN NUMBERED numbered");
+        for (const std::string request : {"update SAME_ROWS (2, 5)", "put_blob SAME_ROWS data 0 NULL (2)"}) {
+            expect({{"begin t PLANT", "OK"}, {"insert ROWS@t (2, 0)", "OK"}});
+            std::string outcome;
+            std::jthread client(
+                [&, other = stand_in::DatabaseWords(words)]() mutable { outcome = other.run(request).outcome; });
+            EXPECT_TRUE(eventually(is_waiting));
+            expect({{"commit t", "OK"}});
+            client.join();
+            EXPECT_EQ(outcome, "OK");
+            expect({{request, "OK"}, {"delete ROWS (2)", "OK"}, {"close t", ""}}); // the same values again
+        }
+        EXPECT_EQ(database.client("SELECT entry FROM log ORDER BY n; DELETE FROM log;"), "2 5 x\n2 5 x\n2 0\n2 0\n");
+
+        // Nobody waits for locks on other rows.
+        expect({{"begin t PLANT", "OK"},
+                {"insert ROWS@t (3, 0)", "OK"},
+                {"update SAME_ROWS (1, 1)", "OK"},
+                {"rollback t", "OK"},
+                {"close t", ""}});
+        EXPECT_EQ(database.client("SELECT entry FROM log; DELETE FROM log;"), "1 1 x\n");
+    }
 }
 
 TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {

@@ -36,7 +36,8 @@ public:
 
     bool write(const std::string& text) {
         const WhereBinding condition{"UpdateBlob", place_.table, place_.where, D_UPDATEBLOB(31), 2};
-        if (Bind_Where_Keys(condition, text, 1, operation_, statement_, parameters_) && bind() && execute() && has_found_row())
+        if (Bind_Where_Keys(condition, text, 1, operation_, statement_, parameters_) && bind() && count_rows() && execute() &&
+            has_found_row())
             return operation_.free_and_commit(statement_, D_UPDATEBLOB(1), D_UPDATEBLOB(15));
         cancel();
         UpdateBlob_Free_Statement();
@@ -145,9 +146,17 @@ private:
 
     // --- the end
 
+    // A client's condition may find no row.
+    bool must_find_row() const { return place_.where.keys.key_mode; }
+
+    bool count_rows() {
+        if (must_find_row()) counted_ = Count_Before_Update(place_.table, place_.where, operation_);
+        return counted_.has_value();
+    }
+
     bool has_found_row() const {
-        if (!place_.where.keys.key_mode) return true; // a client's condition may find no row
-        const std::optional<std::int64_t> found = Rows_Found(place_.table, place_.where, affected_, operation_);
+        if (!must_find_row()) return true;
+        const std::optional<std::int64_t> found = Rows_Found(place_.table, place_.where, *counted_, affected_, operation_);
         if (!found) return false;
         if (*found > 0) return true;
         const std::string text = "[UpdateBlob] SqlExecute: use keys and affected no rows in the table, aborting operation.";
@@ -170,6 +179,7 @@ private:
     const std::uint64_t size_;
     const char* last_call_ = "SQLExecute";
     bool needs_data_ = false;
+    std::optional<std::int64_t> counted_ = -1; // before the update
     SQLLEN affected_ = -1;
 
     SQLLEN indicator_ = 0;

@@ -291,6 +291,12 @@ void name_session(TDBCONNECTION& connection) {
     connection.position = D_OPENDATABASE(24);
 }
 
+// The server tells the driver the session's isolation level only when it is set.
+void tell_isolation_level(TDBCONNECTION& connection) {
+    Exec_Direct_Once(connection, "SET SESSION tx_isolation = @@tx_isolation");
+    Rollback(connection); // a client's transaction begins without any work
+}
+
 void learn_driver(TDBCONNECTION& connection) {
     std::string dbms_name;
     check_set_up(connection, read_text(connection, SQL_DBMS_NAME, dbms_name), "Error in GetSqlDriver");
@@ -540,6 +546,7 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
         set_modes(connection);
         learn_driver(connection);
         if (connection.kind == TDATABASEKIND::ORACLE) name_session(connection);
+        if (connection.driver.passes_over_new_rows) tell_isolation_level(connection);
     }
     trace_sql(connection, "Open database DSN: " + name + " end");
     return connection.connected;

@@ -44,6 +44,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .only_goes_forward = driver.kind == MYSQL,
         .schema_is_catalogue = !driver.has_schemas && driver.has_catalogues,
         .counts_changed_rows_only = like_mysql || (driver.kind == UNKNOWN && !sqlite), // an unknown one may behave like MySQL's
+        .passes_over_new_rows = mariadb,
         .calls_errors_remarks = mariadb,
         .calls_block_connection = like_mysql,
         .describes_by_catalogue = postgresql,

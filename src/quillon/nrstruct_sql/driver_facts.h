@@ -144,6 +144,12 @@ struct DriverFacts {
     // kind except SQLite, because they may be relatives of MySQL.
     bool counts_changed_rows_only;
 
+    // With the isolation levels READ COMMITTED and READ UNCOMMITTED, an `UPDATE` of MariaDB can pass over a row that another
+    // client is just inserting. A count behind it then finds the row, although it was not updated. With these levels, Quillon
+    // counts the rows before the `UPDATE`, which also locks them (`Count_Before_Update` in tables/rows/record_write.h). The
+    // driver only knows a level that was set after the login, so Quillon sets it once more.
+    bool passes_over_new_rows;
+
     // MariaDB reports a statement as successful, with a warning, when the server has refused it with the SQL state 01000. An
     // example is a value that an `ENUM` does not have. Quillon treats a warning that has an error number of the server as a
     // failure.

@@ -274,10 +274,12 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
 }
 
 std::optional<std::int64_t> Count_Rows_To_Write(const utility::TTABLECOLUMNS& table, const TWHERE& where,
-                                                const Operation& operation) {
+                                                const Operation& operation, LockedRows locked) {
+    std::string text = Count_Text(operation.connection, table.qualified_name, where.text);
     // The clause begins a new line, because a client's condition can end with a comment.
-    const char* const lock = operation.connection.driver.counts_deleted_rows ? "\nFOR UPDATE" : "";
-    return count_rows(table, where, Count_Text(operation.connection, table.qualified_name, where.text) + lock, operation);
+    if (operation.connection.driver.counts_deleted_rows) text += "\nFOR UPDATE";
+    if (locked == LockedRows::skip) text += " /*M!100600 SKIP LOCKED */";
+    return count_rows(table, where, text, operation);
 }
 
 TREADROWS EventRead(const TREADING& reading, TDBCONNECTION& connection, const Caller& caller) {

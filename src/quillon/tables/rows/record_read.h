@@ -42,10 +42,12 @@ TREADROWS EventRead(const TREADING& reading, TDBCONNECTION& connection, const Ca
 
 // Counts the rows. None after a failure, which is reported. The transaction stays open.
 std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation);
+// What a count does with rows that another client has locked. MariaDB can skip them from version 10.6 on.
+enum class LockedRows : bool { await, skip };
 // Does the same for an operation that writes these rows. It counts the rows that a write finds now, which are not always those
 // that the transaction reads (`DriverFacts::counts_deleted_rows`).
 std::optional<std::int64_t> Count_Rows_To_Write(const utility::TTABLECOLUMNS& table, const TWHERE& where,
-                                                const Operation& operation);
+                                                const Operation& operation, LockedRows locked = LockedRows::await);
 
 // How Oracle stores a table. An index-organised table (`TT_IOT`) has no row numbers of its own.
 ENUMERATION(TTABLETYPE, std::uint8_t, TT_UNKNOWN, TT_NORMAL, TT_IOT)

@@ -323,6 +323,13 @@ bool has_missed(const TWHERE& where, std::int64_t affected, const TTABLECOLUMNS&
     return true;
 }
 
+bool passes_over_new_rows(const TDBCONNECTION& connection) {
+    SQLULEN level = SQL_TXN_REPEATABLE_READ; // drivers write 32 bits or 64
+    return connection.driver.passes_over_new_rows &&
+           SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_TXN_ISOLATION, &level, 0, nullptr)) &&
+           (level == SQL_TXN_READ_COMMITTED || level == SQL_TXN_READ_UNCOMMITTED);
+}
+
 bool is_key(const TWHERE& where, std::int32_t column) {
     for (std::size_t place = 0; std::cmp_less(place, where.keys.count); ++place) {
         if (where.keys.is_used[place] && where.keys.columns[place] == column) return true;
@@ -373,6 +380,10 @@ private:
     bool update(std::int32_t row) {
         const bool has_keys = where_.keys.key_mode && !where_.is_one_row;
         if (has_keys) take_keys(row);
+        const bool must_find = where_.is_one_row || has_keys || errors_; // a client's condition may find no row
+        std::optional<std::int64_t> counted = -1;
+        if (must_find) counted = Count_Before_Update(written_.table, where_, operation_);
+        if (!counted) return take_back(connection_, statement_, D_UPDATERECORD(19));
         const auto first_key = static_cast<SQLUSMALLINT>(parameters_.columns().size() + 1);
         if (!PrepareAndBindWhere({"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), first_key}, operation_,
                                  statement_, key_parameters_) ||
@@ -389,8 +400,8 @@ private:
             operation_.give_up(statement_, D_UPDATERECORD(1), D_UPDATERECORD(19));
             return false;
         }
-        if (!where_.is_one_row && !has_keys && !errors_) return true; // a client's condition may find no row
-        const std::optional<std::int64_t> found = Rows_Found(written_.table, where_, *affected, operation_);
+        if (!must_find) return true;
+        const std::optional<std::int64_t> found = Rows_Found(written_.table, where_, *counted, *affected, operation_);
         if (!found) return take_back(connection_, statement_, D_UPDATERECORD(19));
         if (where_.is_one_row)
             return !has_missed(where_, *found, written_.table, operation_) ||
@@ -478,12 +489,20 @@ bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTIO
     return is_updated;
 }
 
-std::optional<std::int64_t> Rows_Found(const TTABLECOLUMNS& table, const TWHERE& where, std::int64_t affected,
-                                       const Operation& operation) {
+std::optional<std::int64_t> Rows_Found(const TTABLECOLUMNS& table, const TWHERE& where, std::int64_t counted,
+                                       std::int64_t affected, const Operation& operation) {
     const bool is_told = affected > 0 || (affected < 0 && where.is_one_row);
     if (is_told || !operation.connection.driver.counts_changed_rows_only) return affected;
-    const std::optional<std::int64_t> counted = Count_Rows_To_Write(table, where, operation);
-    return counted ? std::optional<std::int64_t>(*counted > 0 ? 1 : affected) : std::nullopt;
+    const std::optional<std::int64_t> found = counted < 0 ? Count_Rows_To_Write(table, where, operation) : counted;
+    return found ? std::optional<std::int64_t>(*found > 0 ? 1 : affected) : std::nullopt;
+}
+
+// In a table without a fitting index, a count that waits for locked rows also waits for those that it does not look for. So it
+// only waits if it has found nothing.
+std::optional<std::int64_t> Count_Before_Update(const TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation) {
+    if (!passes_over_new_rows(operation.connection)) return -1;
+    const std::optional<std::int64_t> free_rows = Count_Rows_To_Write(table, where, operation, LockedRows::skip);
+    return free_rows == 0 ? Count_Rows_To_Write(table, where, operation) : free_rows;
 }
 
 bool DeleteRecord(const TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller) {

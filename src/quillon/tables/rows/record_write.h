@@ -45,9 +45,12 @@ bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTIO
 
 // The number of rows that an update has found. `affected` is the number that the driver has reported, or -1. Some databases do
 // not count a row that had the new values already (`DriverFacts::counts_changed_rows_only`); if it exists, the result is 1.
-// None after a failure, which is reported.
-std::optional<std::int64_t> Rows_Found(const utility::TTABLECOLUMNS& table, const TWHERE& where, std::int64_t affected,
-                                       const Operation& operation);
+// `counted` is the result of `Count_Before_Update`, which must be called before the update: the number of rows that it is going
+// to find, or -1 if they can be counted behind it. Both functions return none after a failure, which is reported.
+std::optional<std::int64_t> Rows_Found(const utility::TTABLECOLUMNS& table, const TWHERE& where, std::int64_t counted,
+                                       std::int64_t affected, const Operation& operation);
+std::optional<std::int64_t> Count_Before_Update(const utility::TTABLECOLUMNS& table, const TWHERE& where,
+                                                const Operation& operation);
 
 bool DeleteRecord(const utility::TTABLECOLUMNS& table, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller);
 
