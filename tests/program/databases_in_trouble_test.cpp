@@ -1,5 +1,6 @@
 // Databases that do not answer, are full or have gone. Requests to them must wait or fail with an error, and all other requests
 // must work.
+#include <atomic>
 #include <chrono>
 #include <filesystem>
 #include <iterator>
@@ -51,6 +52,10 @@ struct ServersInTrouble : DatabaseRun, testing::WithParamInterface<Engine> {
     ServersInTrouble() : DatabaseRun(GetParam()) {}
 };
 INSTANTIATE_TEST_SUITE_P(, ServersInTrouble, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
+
+struct BusySqlite : DatabaseRun {
+    BusySqlite() : DatabaseRun(Engine::sqlite) {}
+};
 
 // A setting of the data source that lets a statement wait for a second.
 struct Patience {
@@ -242,6 +247,28 @@ TEST_P(ServersInTrouble, ARefusalDoesNotWaitForTablesOfOthers) {
     EXPECT_EQ(kernel.next<m::CTRANSSTATUS>(0ms), nullptr) << "the copy is complete";
     run("close holding");
     EXPECT_EQ(stand_in::outcome_of(*wait_for_answer(kernel, copy.TransactId).message), "OK, 1 rows");
+}
+
+// A transaction of SQLite that has read cannot write any more after somebody else has written.
+TEST_F(BusySqlite, AcceptsWritesAfterWhatOnlyTheProgramHasRead) {
+    database.client("CREATE TABLE events (at TIMESTAMP PRIMARY KEY, level INTEGER); CREATE TABLE others (id INTEGER);"
+                    "INSERT INTO events VALUES ('2024-01-01 00:00:00', 0);");
+    run("database IMPATIENT " + database.data_source_with("Timeout=1000"));
+    run("structure EVENT at:TIMA level:INT");
+    run("table EVENTS IMPATIENT EVENT events");
+    expect({{"begin t IMPATIENT", "OK"}, {"open h EVENTS@t", "OK"}}); // this reads the columns of the table
+    database.client("INSERT INTO others VALUES (1);");
+    expect({{"insert h (2024-01-02 00:00:00, 0)", "OK"}, {"commit t", "OK"}, {"close t", ""}});
+
+    run("structure OTHER id:INT");
+    run("table OTHERS PLANT OTHER others");
+    std::atomic<bool> is_done = false;
+    std::jthread rival([&, other = stand_in::DatabaseWords(words)]() mutable {
+        while (!is_done) EXPECT_EQ(other.run("insert OTHERS (1)").outcome, "OK");
+    });
+    for (int round = 0; round < 50; ++round)
+        expect({{"upsert EVENTS (2024-01-01 00:00:00, 1), (2024-01-03 00:00:00, 1)", "OK"}});
+    is_done = true;
 }
 
 TEST_P(LockedRows, AreAwaitedOnlyOnce) {

@@ -72,6 +72,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,
         .deadlock_ends_transaction = like_mysql || driver.kind == MSSQL,
         .ends_transactions_unasked = sqlite,
+        .refuses_to_write_after_reading = sqlite,
         .errors_end_transactions = like_mysql,
         .follows_autocommit = like_mysql,
         .rolls_back_unasked = postgresql,

@@ -264,6 +264,12 @@ struct DriverFacts {
     // the text of a script.
     bool ends_transactions_unasked;
 
+    // If a transaction of SQLite has read something, and another client commits, SQLite refuses to write in that transaction.
+    // The driver tries again until its timeout, which is 100 seconds by default. When Quillon counts rows because it writes
+    // them, it locks the database before that (`Count_Rows_To_Write` in tables/rows/record_read.h). When it has read the
+    // columns of a table, it ends the transaction if there is nothing else in it (tables/column_check.cpp).
+    bool refuses_to_write_after_reading;
+
     // With MariaDB and MySQL, some errors end the transaction, and a procedure can roll back and continue. After such an error,
     // Quillon asks MariaDB whether the transaction is still open; if not, the client's transaction is void. MySQL cannot be
     // asked, so its transaction counts as open. Before a procedure call inside a transaction, Quillon sets a savepoint.

@@ -267,6 +267,18 @@ std::optional<std::int64_t> count_rows(const utility::TTABLECOLUMNS& table, cons
     return count;
 }
 
+// Locks the database by a statement that deletes nothing. Returns false after a failure, which is reported.
+bool lock_database(const utility::TTABLECOLUMNS& table, const Operation& operation) {
+    const SqlText text("DELETE FROM " + table.qualified_name + " WHERE 0");
+    Statement statement;
+    const auto run = [&] {
+        const SQLRETURN allocated = MyAllocStmt(operation.connection, statement);
+        return allocated == SQL_SUCCESS ? statement.execute(text) : allocated;
+    };
+    return operation.step({.accept = Accept::no_data, .report = true}, statement, run,
+                          [&] { return "[CountRecord]: " + text.text(); }) != Outcome::failed;
+}
+
 } // namespace
 
 std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation) {
@@ -279,6 +291,7 @@ std::optional<std::int64_t> Count_Rows_To_Write(const utility::TTABLECOLUMNS& ta
     // The clause begins a new line, because a client's condition can end with a comment.
     if (operation.connection.driver.counts_deleted_rows) text += "\nFOR UPDATE";
     if (locked == LockedRows::skip) text += " /*M!100600 SKIP LOCKED */";
+    if (operation.connection.driver.refuses_to_write_after_reading && !lock_database(table, operation)) return std::nullopt;
     return count_rows(table, where, text, operation);
 }
 

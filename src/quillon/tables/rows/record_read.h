@@ -45,7 +45,7 @@ std::optional<std::int64_t> Count_Rows(const utility::TTABLECOLUMNS& table, cons
 // What a count does with rows that another client has locked. MariaDB can skip them from version 10.6 on.
 enum class LockedRows : bool { await, skip };
 // Does the same for an operation that writes these rows. It counts the rows that a write finds now, which are not always those
-// that the transaction reads (`DriverFacts::counts_deleted_rows`).
+// that the transaction reads (`DriverFacts::counts_deleted_rows`). On SQLite, it first locks the database.
 std::optional<std::int64_t> Count_Rows_To_Write(const utility::TTABLECOLUMNS& table, const TWHERE& where,
                                                 const Operation& operation, LockedRows locked = LockedRows::await);
 

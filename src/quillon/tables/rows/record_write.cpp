@@ -254,8 +254,8 @@ private:
     }
 
     // Whether a row with the same keys exists. SQLite does not notice this if the time in the key has another form: earlier
-    // versions have written "03:04:05.000".
-    bool is_there(std::int32_t row) const {
+    // versions have written "03:04:05.000". Returns none after a failure, which is reported.
+    std::optional<bool> is_there(std::int32_t row) const {
         const auto is_time = [&](std::int32_t column) {
             return Has_Column(written_.table, column) &&
                    written_.table.structure->columns[static_cast<std::size_t>(column - 1)].kind == global::TCOLUMNKIND::TIMA;
@@ -263,12 +263,16 @@ private:
         if (!connection_.driver.has_loose_types || std::ranges::none_of(written_.table.table->key_columns, is_time))
             return false;
         const TWHERE where = Where_Keys(written_.table, global::Rec_Get_Row(written_.rows, row), connection_);
-        return where.keys.key_mode && Count_Rows_To_Write(written_.table, where, operation_).value_or(0) > 0;
+        if (!where.keys.key_mode) return false;
+        const std::optional<std::int64_t> count = Count_Rows_To_Write(written_.table, where, operation_);
+        return count ? std::optional(*count > 0) : std::nullopt;
     }
 
     // Inserts one row. Returns false after a failure that ends the whole operation.
     bool insert(std::int32_t row) {
-        if (errors_ && is_there(row)) return errors_->emplace(row, TROWERROR{.code = 0, .text = "the row is there"}).second;
+        const std::optional<bool> found = errors_ ? is_there(row) : false;
+        if (!found) return false;
+        if (*found) return errors_->emplace(row, TROWERROR{.code = 0, .text = "the row is there"}).second;
         const auto text = [&](const char* remark) {
             has_remark_ = true;
             return error_text(remark, row);
