@@ -34,7 +34,7 @@ TEST_F(Channels, AnswersGoBackToTheProcessThatSentTheEnvelope) {
     for (const std::int32_t tid : {0, 6}) {
         m::CPACKEDMESS packed = envelope(packed_command());
         packed.TID = tid;
-        const auto [channel, message, connection] = client::Unpack_Packed(packed);
+        const auto [channel, message, connection, arrival] = client::Unpack_Packed(packed);
         EXPECT_EQ(unicom::Image(channel), "CH_RemoteClient(from PM:M.CCOMMANDMESS)");
         const auto& command = dynamic_cast<const m::CCOMMANDMESS&>(*message);
         EXPECT_EQ(command.command, "help");

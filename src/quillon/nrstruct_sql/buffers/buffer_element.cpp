@@ -323,10 +323,10 @@ TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const
 bool Is_Same(const BufferElement& one, const BufferElement& other) {
     if (one.is_null() || other.is_null()) return one.is_null() && other.is_null();
     if (one.form.c_type != other.form.c_type || *one.indicator != *other.indicator) return false;
-    const std::size_t room =
-        std::max<std::size_t>(std::min(one.room, other.room), 1) * static_cast<std::size_t>(one.form.element_size);
-    const std::size_t size = *one.indicator < 0 ? room : std::min(static_cast<std::size_t>(*one.indicator), room);
-    return std::memcmp(one.value, other.value, size) == 0;
+    const std::size_t units = one.room == 0 ? 1 : std::min(one.room, other.room) - 1;
+    const SQLLEN most = static_cast<SQLLEN>(units) * one.form.element_size; // if the value is larger, it was cut
+    return *one.indicator >= 0 && *one.indicator <= most &&
+           std::memcmp(one.value, other.value, static_cast<std::size_t>(*one.indicator)) == 0;
 }
 
 bool is_whole(const BufferElement& element, const TUNIVALELEM& value, const TDBCONNECTION& connection) {

@@ -83,7 +83,7 @@ enum class NullText : bool { not_valid, valid };
 global::TUNIVALELEM value_of(const BufferElement& element, nrcalendar::TTIME time, const TDBCONNECTION& connection,
                              NullText null_text);
 
-// Whether the driver has delivered the same value into both elements.
+// Whether the driver has delivered the same value into both elements. False if it was cut.
 bool Is_Same(const BufferElement& one, const BufferElement& other);
 
 // Whether `value`, which was read from the element, would be written as the same value again. This is false for a text that was
