@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "tests/kernel/rows_text.h"
+#include "tests/odbc/data_sources.h"
 #include "tests/program/database_run.h"
 #include "tests/support/eventually.h"
 #include "values/global/record.h"
@@ -247,6 +248,24 @@ TEST_P(OfAll, ARefusedTextMayHaveAPercentSign) {
             expect_failure(road + text, is(Engine::mariadb) ? "%n%n%s%s%s" : "");
     }
     expect({{"select PLANT TXT SELECT name FROM t WHERE name LIKE '%z'", "OK\nz"}});
+}
+
+// The server's error message contains the name of the database, which the text itself need not contain.
+TEST_F(TrueAnswersOfMariadb, ARefusedTextMayBeInADatabaseWithAPercentSign) {
+    const std::string name = "100%n%s%s%net", servers = std::getenv("QUILLON_DATABASES");
+    database.client("CREATE DATABASE `" + name + "`; CREATE TABLE `" + name + "`.t (name VARCHAR(40), v INTEGER);");
+    run("database OTHER " +
+        add_data_source("mariadb", "User=user\nSocket=" + servers + "/mariadb.sock\nDatabase=" + name + "\n"));
+    run("table READ OTHER ROW t 1 1");
+    expect({{"connect o OTHER", "OK"}, {"connect r READ", "OK"}});
+    for (const std::string text : {"SHOW CREATE TABLE nowhere", "SHOW TABLES WHERE nowhere() = 1", "CALL p(nowhere())",
+                                   "EXPLAIN SELECT * FROM nowhere", "INSERT INTO nowhere VALUES (1) RETURNING 1"}) {
+        expect_failure("execute o " + text, name);
+        for (const std::string road : {"select OTHER TXT ", "prepare o TXT ", "select READ TXT ", "prepare r TXT "})
+            expect_failure(road + text);
+    }
+    expect({{"select OTHER TXT SHOW TABLES", "OK\nt"}});
+    database.client("DROP DATABASE `" + name + "`;");
 }
 
 TEST_P(OfAll, NoScriptChangesTheCharacterSetOfOthers) {

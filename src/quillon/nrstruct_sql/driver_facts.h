@@ -196,8 +196,9 @@ struct DriverFacts {
 
     // The same driver prepares and executes a text in one round trip when it is executed directly. The process crashes if the
     // server refuses to prepare the text with an error message that contains a "%", or if the session is lost in the middle of
-    // the list of columns. Quillon first prepares a text in which this can happen (statement.cpp). For the driver's own queries
-    // to the catalogue, such as `SQLColumns`, the second risk remains.
+    // the list of columns. Quillon first prepares all texts except those in which this cannot happen
+    // (`may_crash_in_direct_execution` in special_statements.h). For the driver's own queries to the catalogue, such as
+    // `SQLColumns`, the second risk remains.
     bool crashes_in_direct_execution;
 
     // The same driver with a MySQL server, which does not know that form. Quillon looks for no further result after a result

@@ -142,6 +142,21 @@ std::string in_hexadecimal(std::string_view text) {
     return result;
 }
 
+// --- the texts that end the process when MariaDB's driver executes them directly
+
+// A function or a subquery needs parentheses, in addition to those around the arguments of a call.
+bool may_look_names_up(Tokens tokens) {
+    const std::string_view first = tokens.next_word();
+    const bool is_call = is(first, "CALL");
+    if (!is_call && !(is(first, "SHOW") && is_one_of(tokens.next(), {"SESSION", "ERRORS"}))) return true;
+    int parentheses = is_call ? 1 : 0;
+    for (std::string_view token; !(token = tokens.next()).empty();) {
+        if (token == "(" && --parentheses < 0) return true;
+        if (is_one_of(token, {"FOR", "NEXTVAL", "CURRVAL"})) return true; // the value of a sequence
+    }
+    return false;
+}
+
 } // namespace
 
 bool has_statement(std::string_view sql, Dialect dialect, Words words) {
@@ -229,6 +244,10 @@ std::optional<std::string> hidden_from_driver(std::string_view sql) {
         }
     }
     return "BEGIN NOT ATOMIC EXECUTE IMMEDIATE _utf8mb4 X'" + in_hexadecimal(sql) + "'" + markers + "; END";
+}
+
+bool may_crash_in_direct_execution(std::string_view sql) {
+    return sql.find('%') != none || may_hold(sql, Dialect::mariadb, may_look_names_up);
 }
 
 } // namespace nrstruct_sql

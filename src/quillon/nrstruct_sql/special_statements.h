@@ -51,4 +51,9 @@ std::optional<std::string> keeping_prepared(std::string_view sql);
 // For a driver that `judges_by_text`: returns another text that does the same, if the driver would misread this one.
 std::optional<std::string> hidden_from_driver(std::string_view sql);
 
+// For a driver that `crashes_in_direct_execution`: whether the server can refuse to prepare the text with an error message that
+// contains a "%". The message can quote the text. It can also contain the full name of a table, sequence or function that the
+// server has looked for, and so the name of the database. For all texts except a few calls and SHOW statements, this is true.
+bool may_crash_in_direct_execution(std::string_view sql);
+
 } // namespace nrstruct_sql

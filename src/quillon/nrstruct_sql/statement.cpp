@@ -32,12 +32,6 @@ bool syntax_error_loses_work(const TDBCONNECTION& connection) {
     return connection.driver.syntax_error_rolls_back && !connection.auto_commit;
 }
 
-// Whether the server's answer to the preparation may contain a "%", or a list of columns that is too long to arrive in one
-// piece. Only then, another round trip is worth its time.
-bool may_crash_driver(std::string_view text) {
-    return text.find('%') != std::string_view::npos || has_statement(text, Dialect::mariadb, {"SELECT", "WITH"});
-}
-
 std::string state_of(const Statement& failed) {
     return sql_3x::utils::Get_Error_Text(nullptr, nullptr, failed.handle()).text.substr(1, 5);
 }
@@ -111,6 +105,12 @@ std::optional<std::string> Statement::other_form(const std::string& text) const 
 
 SQLRETURN Statement::pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const {
     const DriverFacts& driver = connection_->driver;
+    // The driver crashes only if the text is prepared and executed in one step.
+    if (narrow == SQLExecDirect && driver.crashes_in_direct_execution && !text_.is_hidden &&
+        may_crash_in_direct_execution(sql.text_)) {
+        const SQLRETURN prepared = pass(sql, SQLPrepare, SQLPrepareW);
+        return SQL_SUCCEEDED(prepared) ? SQLExecute(handle_) : prepared;
+    }
     if (driver.lacks_wide_calls) return narrow(handle_, narrow_text(sql.text_), SQL_NTS);
     const std::size_t missing = driver.miscounts_wide_texts ? sql.wide_.miscounted() : 0;
     if (missing == 0) return wide(handle_, sql.wide_.data(), SQL_NTS);
@@ -160,7 +160,6 @@ SQLRETURN Statement::execute(const SqlText& sql) const {
     if (!handle_) return SQL_INVALID_HANDLE;
     text_ = {.effects = effects_of(sql.text_, connection_->driver.dialect)};
     note_effects();
-    if (connection_->driver.crashes_in_direct_execution && may_crash_driver(sql.text_)) return prepare_and_execute(sql);
     return note_work(send(sql, SQLExecDirect, SQLExecDirectW));
 }
 

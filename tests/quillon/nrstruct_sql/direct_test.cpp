@@ -36,7 +36,7 @@ TEST(ExecDirect, LooksForNoFurtherResultWhereTheDriverExpectsTooMany) {
     WorkerAtWork worker;
     driver.calls();
     EXPECT_TRUE(ExecDirect("UPDATE t", worker.connection, worker.caller).success);
-    EXPECT_EQ(driver.calls({"SQLExecDirectW", "SQLMoreResults"}), Lines{"SQLExecDirectW UPDATE t"});
+    EXPECT_EQ(driver.calls({"SQLExec", "SQLMoreResults"}), Lines{"SQLExecute"});
 }
 
 // Each step fails in two ways: with an error on a working connection, and because the connection breaks.
@@ -97,13 +97,16 @@ TEST(ExecDirect, PreparesOnlyWhatCanCrashTheDriver) {
     const ScriptedDriver driver;
     WorkerAtWork worker;
     worker.connection.driver.crashes_in_direct_execution = true;
-    for (const std::string text : {"SELECT f()", "(WITH a AS (SELECT f()) SELECT 1 FROM a)", "CALL p('%')"}) {
+    for (const std::string text : {"SELECT f()", "(WITH a AS (SELECT f()) SELECT 1 FROM a)", "CALL p('%')", "CALL p(f())",
+                                   "CALL p('\\', f())", "CALL p(NEXT VALUE FOR s)", "SHOW TABLES"}) {
         driver.calls();
         EXPECT_TRUE(ExecDirect(text, worker.connection, worker.caller).success);
         EXPECT_EQ(driver.calls({"SQLPrepareW", "SQLExec"}), (Lines{"SQLPrepareW " + text, "SQLExecute"}));
     }
-    ExecDirect("CALL p()", worker.connection, worker.caller);
-    EXPECT_EQ(driver.calls({"SQLPrepareW", "SQLExec"}), Lines{"SQLExecDirectW CALL p()"});
+    for (const std::string text : {"{CALL p(1, '(')}", "SHOW SESSION STATUS WHERE Variable_name RLIKE '(a|b)'"}) {
+        ExecDirect(text, worker.connection, worker.caller);
+        EXPECT_EQ(driver.calls({"SQLPrepareW", "SQLExec"}), Lines{"SQLExecDirectW " + text});
+    }
 }
 
 TEST(ExecDirect, CommitsAndRollsBackItsOwnWorkOnly) {
