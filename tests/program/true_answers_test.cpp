@@ -240,6 +240,21 @@ TEST_P(OfAll, ACommentHidesNothingElse) {
     EXPECT_EQ(rows(), "a|1\nz|7\n");
 }
 
+// SQLite's driver does not know all comments and quotes of SQLite. So it could take the text behind them for SQL.
+TEST_F(TrueAnswersOfSqlite, NoNameOrCommentChangesTheTextBehindIt) {
+    database.client("CREATE TABLE odd (`a--b`, `it's`, `{fn c}`, `c?;`, `b'o\"th`, `d``'d`, plain, name);");
+    const std::string text = "{\"a\": 1}?;--\nb";
+    for (const std::string column : {"`a--b`", "[a--b]", "\"a--b\"", "`it's`", "[it's]", "\"it's\"", "`{fn c}`", "[c?;]",
+                                     "[b'o\"th]", "`d``'d`", "plain /* the pump's */", "plain -- the pump's\n"}) {
+        database.client("DELETE FROM odd; INSERT INTO odd (name) VALUES ('xy'), ('x' || char(10) || 'y');");
+        expect({{"execute c UPDATE odd SET " + column + " = 7, name = '" + text + "' WHERE name = 'x\ny'", "OK, 1 rows"},
+                {"prepare c INT SELECT " + column + " FROM odd WHERE name = '" + text + "' AND 7 = #PAR#", "OK"},
+                {"bind c (7)", "OK"},
+                {"fetch c 2", "OK\n7"}});
+        EXPECT_EQ(database.client("SELECT name FROM odd ORDER BY name;"), "xy\n" + text + "\n") << column;
+    }
+}
+
 // The error message of the server quotes the text.
 TEST_P(OfAll, ARefusedTextMayHaveAPercentSign) {
     for (const std::string road : {"execute c ", "select PLANT TXT ", "prepare c TXT "}) {

@@ -330,12 +330,6 @@ bool is_quoted(std::string_view name, std::string_view quote) {
     return name.empty();
 }
 
-// SQLite never treats a name in backquotes as a text. But its driver does not know backquotes. It would misread a parameter
-// marker, a quote, a semicolon or the beginning of a comment in such a name.
-bool wants_backquotes(const TDBCONNECTION& connection, std::string_view name) {
-    return connection.driver.takes_names_for_texts && name.find_first_of("?;'\"") == name.npos && name.find("--") == name.npos;
-}
-
 // --- probing
 
 std::string probe_statement(const TDBCONNECTION& connection) {
@@ -682,7 +676,7 @@ std::string QuoteIdentifier(const TDBCONNECTION& connection, std::string_view na
     if (character == 0 || character == U' ') return result;
     std::string quote = krvu::sfutf8::From_UTF32_Char(character);
     if (is_quoted(name, quote)) return result;
-    if (wants_backquotes(connection, name)) quote = "`";
+    if (connection.driver.takes_names_for_texts) quote = "`";
     if (connection.kind == TDATABASEKIND::ORACLE) result = krvu::sfutf8::utils::To_Upper(name);
     return quote + doubled(result, quote) + quote;
 }

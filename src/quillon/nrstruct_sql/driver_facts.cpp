@@ -54,7 +54,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .time_outs = sqlite       ? std::vector<std::int32_t>{5, 6}
                      : like_mysql ? std::vector<std::int32_t>{1205, 1969}
                                   : std::vector<std::int32_t>{},
-        .joins_lines = sqlite,
+        .knows_two_quotes = sqlite,
         .judges_by_text = mariadb && driver.kind != MYSQL,
         .crashes_in_direct_execution = mariadb,
         .expects_too_many_results = mariadb && driver.kind == MYSQL,

@@ -127,9 +127,8 @@ struct DriverFacts {
     bool fetches_by_odbc_2;
 
     // SQLite takes a name in double quotes for a text when there is no column of that name. Quillon writes names in backquotes,
-    // so that an unknown name is an error. The driver does not know backquotes: it would misread a "?", a ";", a quote
-    // or a "--" between them. So such a name keeps its double quotes. A client can give any name for a BLOB
-    // column, so blobs/blob_read.cpp also writes the table's name before it.
+    // so that an unknown name is an error. A client can give the name of a BLOB column in double quotes, so blobs/blob_read.cpp
+    // also writes the table's name before it.
     bool takes_names_for_texts;
 
     // MySQL has no scrollable cursors. All cursors are forward-only, and a page connection may skip pages (pages/page_read.h).
@@ -184,10 +183,11 @@ struct DriverFacts {
     // the next row, because that could wait as long again (tables/rows/record_write.cpp).
     std::vector<std::int32_t> time_outs;
 
-    // From version 0.99991 on, SQLite's driver takes every "--" outside of '...' and "..." for the beginning of a comment, and
-    // removes the line end after it. So the comment also hides the next line. Quillon replaces all comments by blanks, and
-    // writes a column name that contains "--" in double quotes.
-    bool joins_lines;
+    // SQLite's driver knows '...' and "...", but neither the other quotes around names nor the comments /* ... */. After an
+    // apostrophe in one of them, it takes texts for SQL and the other way round. In what it takes for SQL, it changes
+    // everything between braces, and from version 0.99991 on, it removes the line end behind each "--". Quillon replaces all
+    // comments by blanks, and protects such names (special_statements.h).
+    bool knows_two_quotes;
 
     // MariaDB's driver decides by the words and semicolons of a text which results its statement has. If it is wrong, the
     // process crashes, or the connection's next statement gets the result. Quillon sends such a text in another form

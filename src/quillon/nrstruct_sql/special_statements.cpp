@@ -142,6 +142,28 @@ std::string in_hexadecimal(std::string_view text) {
     return result;
 }
 
+// --- the names that SQLite's driver misreads
+
+bool is_misread_name(std::string_view token) {
+    return (token[0] == '`' || token[0] == '[') && (token.find_first_of("'\"?;{") != none || token.find("--") != none);
+}
+
+// Writes a comment with a quote before and after the name. The driver takes the two quotes for those of a text, and leaves what
+// is between them as it is.
+std::string shielded(std::string_view name) {
+    const auto comment = [](char quote) { return quote == 0 ? "" : "/*" + std::string(1, quote) + "*/"; };
+    char open = name.find('\'') == none ? '\'' : '"'; // the quote of the text in which the driver believes to be
+    const std::string before = comment(open);
+    for (const char each : name) {
+        if (each == open) {
+            open = 0;
+        } else if (open == 0 && (each == '\'' || each == '"')) {
+            open = each;
+        }
+    }
+    return before + std::string(name) + comment(open);
+}
+
 // --- the texts that end the process when MariaDB's driver executes them directly
 
 // A function or a subquery needs parentheses, in addition to those around the arguments of a call.
@@ -200,14 +222,20 @@ bool copies_through_client(std::string_view sql) {
     return may_hold(sql, Dialect::postgresql, has_client_copy);
 }
 
-std::string without_comments(std::string_view sql, Dialect dialect) {
+std::optional<std::string> readable_by_driver(std::string_view sql) {
     std::string result;
-    Tokens tokens(sql, dialect);
-    for (std::string_view token;; result += token) {
-        const std::size_t before = tokens.rest().size();
-        token = tokens.next();
-        if (before > tokens.rest().size() + token.size()) result += ' ';
-        if (token.empty()) return result + '\n';
+    Tokens tokens(sql, Dialect::sqlite);
+    for (;;) {
+        const std::string_view rest = tokens.rest();
+        std::string_view token = tokens.next();
+        const std::string_view before =
+            token.empty() ? rest : rest.substr(0, static_cast<std::size_t>(token.data() - rest.data()));
+        const bool has_comment = before.find_first_not_of(" \t\n\v\f\r") != none;
+        result += has_comment ? " " : before;
+        if (token.empty()) return result == sql ? std::nullopt : std::optional(std::move(result));
+        while (token[0] == '`' && tokens.rest().starts_with('`')) // a backquote in the name is doubled
+            token = {token.data(), token.size() + tokens.next().size()};
+        result += is_misread_name(token) ? shielded(token) : std::string(token);
     }
 }
 

@@ -41,8 +41,9 @@ bool controls_transaction(std::string_view sql, Dialect dialect);
 // receives the data, and ODBC has no functions for that.
 bool copies_through_client(std::string_view sql);
 
-// Returns the text with a blank in place of each comment and line end outside of quotes, and with a line end after it.
-std::string without_comments(std::string_view sql, Dialect dialect);
+// For SQLite's driver, which `knows_two_quotes`: returns another text that does the same, if the driver would misread this one.
+// The other text has no comments, except those that protect names.
+std::optional<std::string> readable_by_driver(std::string_view sql);
 
 // For PostgreSQL: if the text contains a DEALLOCATE ALL, returns another text that keeps the statements that the driver has
 // prepared.

@@ -96,7 +96,7 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
 // Returns the text in a form that the driver does not misread; no value if it can stay as it is.
 std::optional<std::string> Statement::other_form(const std::string& text) const {
     const DriverFacts& driver = connection_->driver;
-    if (driver.joins_lines && text.find("--") != text.npos) return without_comments(text, driver.dialect);
+    if (driver.knows_two_quotes) return readable_by_driver(text);
     if (driver.overlooks_deallocation) return keeping_prepared(text);
     // A text that may only read must stay as it is: the driver has to tell its columns before it is executed. If there are any,
     // it reads them correctly.

@@ -111,7 +111,6 @@ TEST(Connection, QuotesIdentifiersAsTheDatabaseWantsThem) {
 
     connection.driver.takes_names_for_texts = true;
     EXPECT_EQ(QuoteIdentifier(connection, "a `b`"), "`a ``b```");
-    EXPECT_EQ(QuoteIdentifier(connection, "l'eau"), R"("l'eau")");
 }
 
 TEST(Connection, LogsInWithItsSettings) {

@@ -74,10 +74,15 @@ TEST(Effects, AreFoundWhereverTheDatabaseFindsThem) {
     }
 }
 
-TEST(Comments, BecomeBlanks) {
-    EXPECT_EQ(without_comments("SELECT/* a -- */1--b\n  , '--\n' AS `a--b`\nFROM t -- c", Dialect::sqlite),
-              "SELECT 1 , '--\n' AS `a--b` FROM t \n");
-    EXPECT_EQ(without_comments("--", Dialect::sqlite), " \n");
+TEST(ReadableText, IsOneThatSqlitesDriverReadsLikeSqlite) {
+    for (const char* const text : {"", "SELECT '--\n/*',\n\"it's\", `a` FROM [t] ", "SELECT {d '2024-01-02'}, 'it''s'"})
+        EXPECT_EQ(readable_by_driver(text), std::nullopt) << text;
+    const std::pair<const char*, const char*> others[] = {{"SELECT/* it's */1--b\n  ,\n 2 /* c", "SELECT 1 ,\n 2 "},
+                                                          {"SELECT `a--b`,[c?]", "SELECT /*'*/`a--b`/*'*/,/*'*/[c?]/*'*/"},
+                                                          {"SELECT `it's``{}`, `a`", "SELECT /*\"*/`it's``{}`/*\"*/, `a`"},
+                                                          {"[\"it's\"]", "/*\"*/[\"it's\"]/*'*/"},
+                                                          {"[it's \"]", "/*\"*/[it's \"]"}};
+    for (const auto& [text, other] : others) EXPECT_EQ(readable_by_driver(text), other);
 }
 
 TEST(HiddenText, IsOneThatMariadbsDriverWouldMisread) {
