@@ -964,6 +964,26 @@ TEST_F(TrueAnswersOfMariadb, AFailureTakesNothingFromWorkThatTouchesNoTransactio
     EXPECT_EQ(database.client("SELECT v FROM simple;"), "1\n2\n");
 }
 
+// After a switch to another server, the open sessions stay at the old one, which refuses all changes. Here, a trigger refuses
+// them in the same way, but only for the sessions that exist now.
+TEST_F(TrueAnswersOfMariadb, ASessionAtAServerThatHasBecomeAReplicaCostsOneRequest) {
+    database.client(R"(CREATE TABLE old (id INTEGER) ENGINE=MyISAM;
+        DELIMITER //
+        CREATE TRIGGER refuse BEFORE INSERT ON t FOR EACH ROW
+            IF CONNECTION_ID() IN (SELECT id FROM old) THEN SIGNAL SQLSTATE 'HY000' SET MYSQL_ERRNO = 1290, MESSAGE_TEXT =
+                'The MariaDB server is running with the --read-only option so it cannot execute this statement'; END IF//
+    )");
+    run("database PLANT " + database.data_source() + " NTC=1;PRE=2");
+    expect({{"begin s PLANT", "OK"}, {"insert T@s ('m', 3)", "OK"}, {"insert T ('n', 4)", "OK"}});
+    database.client("INSERT INTO old SELECT id FROM information_schema.processlist;");
+    expect_failure("insert T ('o', 5)", "--read-only");
+    expect({{"insert T ('o', 5)", "OK"}});
+    expect_failure("insert T@s ('p', 6)", "--read-only");
+    expect_failure("commit s");
+    expect({{"begin s PLANT", "OK"}, {"insert T@s ('p', 6)", "OK"}, {"commit s", "OK"}});
+    EXPECT_EQ(rows(), at_first + "n|4\no|5\np|6\n"s);
+}
+
 // The driver does not read the result, so it would take the unread rows for the answers to later requests.
 TEST_F(TrueAnswersOfMariadb, ASessionThatIsOutOfStepIsLost) {
     expect({{"begin t PLANT", "OK"},

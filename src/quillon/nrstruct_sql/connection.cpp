@@ -432,6 +432,7 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     }
     threadvalue::SQLERROR_ATTRIBUTE = failure.code; // for the answer: it may name a deferred constraint
     threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
+    if (is_from_replica(failure)) connection.is_unusable = true;
     // A refused commit ends the transaction. The only exception is a busy SQLite, which keeps the transaction open.
     note_rollback(connection);
     if (!connection.driver.ends_transactions_unasked || had_ended) connection.transaction.has_work = false;

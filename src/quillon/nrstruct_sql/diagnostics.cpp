@@ -53,6 +53,11 @@ bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement) 
     return true;
 }
 
+bool is_from_replica(const sql_3x::utils::Diagnostics& error) {
+    constexpr std::int32_t prevented_by_option = 1290;
+    return error.code == prevented_by_option && error.text.find("--read-only") != std::string::npos;
+}
+
 void Handle_Error(TDBCONNECTION& connection, const Statement& statement, std::string_view operation_text,
                   const Caller& caller) {
     connection.broken = true;

@@ -12,6 +12,7 @@
 #include "console/monitors/database_trace.h"
 #include "messages/core/message.h"
 #include "quillon/nrstruct_sql/connection.h"
+#include "quillon/nrstruct_sql/odbc2_calls.h"
 
 namespace nrstruct_sql {
 
@@ -38,6 +39,10 @@ void Send_Log_Write(std::string_view text);
 // statement or, if it is empty, of the connection. If the connection is not open, returns false, and sets the code to 1 if
 // there was none. If the statement has been lost in a repair, the diagnostics that were read before stay.
 bool Get_Diag_Text(const TDBCONNECTION& connection, const Statement& statement);
+
+// Whether a server of MariaDB or MySQL has refused a change because it is read-only. Usually, another server has taken over its
+// address. The open sessions stay at the old one, and only a new login leads to the other.
+bool is_from_replica(const sql_3x::utils::Diagnostics& error);
 
 // Handles a failed ODBC call: marks the connection as broken, reads the diagnostics and, if there are any, reports them. It
 // also notices if the failure has ended a client's database transaction.

@@ -261,9 +261,9 @@ Outcome Operation::after_failure(const Step& rules, const Statement& statement) 
         // These errors mean: no memory, packet too large, malformed packet, other columns than prepared. After them, the driver
         // stops reading in the middle of the answer.
         constexpr std::int32_t numbers[] = {2008, 2020, 2027, 2057};
-        const std::int32_t number =
-            sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle()).code;
-        if (std::ranges::find(numbers, number) != std::end(numbers)) connection.is_unusable = true;
+        const auto error = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
+        if (std::ranges::find(numbers, error.code) != std::end(numbers) || is_from_replica(error))
+            connection.is_unusable = true;
     }
     if (rules.repair && caller.context) {
         if (caller.context->repair(statement)) return Outcome::repaired;
