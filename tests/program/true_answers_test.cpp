@@ -2,6 +2,7 @@
 // tests check the tables with the database's own client.
 #include <sys/resource.h>
 
+#include <filesystem>
 #include <set>
 #include <string>
 #include <thread>
@@ -406,6 +407,26 @@ TEST_F(TrueAnswersOfPostgresql, SelectsByAConnectStringUseTheirConnectionsAgain)
     for (int turn = 0; turn < 100; ++turn)
         sessions.insert(run("select DSN=" + database.data_source() + " INT SELECT pg_backend_pid()").text());
     EXPECT_LT(sessions.size(), 20u); // a few are normal: the answer is sent before the connection is free again
+}
+
+// An open connection would continue to work with the old file, and even report commits as successful.
+TEST_F(TrueAnswersOfSqlite, NothingIsWrittenToAFileThatWasReplaced) {
+    run("database PLANT " + database.data_source() + " PRE=2;MAX=20");
+    std::string file = database.client("SELECT file FROM pragma_database_list;");
+    file.pop_back();
+    database.client("VACUUM INTO '" + file + ".copy';");
+    expect({{"connect d PLANT", "OK"}, {"begin s PLANT", "OK"}, {"begin idle PLANT", "OK"}, {"insert T@s ('m', 3)", "OK"}});
+    for (const char* const log : {"-wal", "-shm"}) std::filesystem::remove(file + log);
+    std::filesystem::rename(file + ".copy", file);
+
+    expect_failure("commit s");
+    expect({{"read T", "OK\na|1\nz|2"},
+            {"execute d INSERT INTO t VALUES ('n', 4)", "OK, 1 rows"},
+            {"insert T@idle ('o', 5)", "OK"},
+            {"commit idle", "OK"}});
+    EXPECT_EQ(rows(), at_first + "n|4\no|5\n"s);
+    std::filesystem::remove(file); // a new login would create an empty database
+    expect({{"read T where v = 5", "OK\no|5"}});
 }
 
 // The second definition often arrives before the worker has begun its first request. The worker then refuses that request.

@@ -71,6 +71,12 @@ std::optional<FileFacts> file_facts(const Descriptor& file) {
     return facts;
 }
 
+std::optional<FileIdentity> file_identity(std::string_view path) {
+    struct stat status {};
+    if (::stat(native_path(path).c_str(), &status) != 0) return std::nullopt;
+    return FileIdentity{.device = status.st_dev, .node = status.st_ino};
+}
+
 bool set_file_times(const Descriptor& file, std::optional<FileTime> accessed, std::optional<FileTime> written) {
     const timespec times[]{system_time(accessed), system_time(written)};
     return futimens(file.number(), times) == 0;

@@ -31,6 +31,15 @@ struct FileFacts {
 };
 std::optional<FileFacts> file_facts(const Descriptor& file);
 
+// Distinguishes a file from all others that exist or are open at the same time.
+struct FileIdentity {
+    std::uint64_t device = 0;
+    std::uint64_t node = 0;
+    bool operator==(const FileIdentity&) const = default;
+};
+// The file to which the path leads, also through symbolic links.
+std::optional<FileIdentity> file_identity(std::string_view path);
+
 // A time without a value is not changed.
 bool set_file_times(const Descriptor& file, std::optional<FileTime> accessed, std::optional<FileTime> written);
 

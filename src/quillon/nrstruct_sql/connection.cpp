@@ -264,6 +264,17 @@ void read_quote_character(TDBCONNECTION& connection) {
     if (in_step(connection, 21, read) == SQL_SUCCESS && bytes > 0) connection.quote_character = quote[0];
 }
 
+// The login creates a file that does not exist.
+void note_file(TDBCONNECTION& connection) {
+    connection.file.reset();
+    if (!connection.driver.keeps_replaced_file) return;
+    char path[4096] = {}; // the longest one that the operating system allows
+    SQLSMALLINT length = 0;
+    SQLGetInfo(connection.handle, SQL_DATABASE_NAME, path, sizeof path, &length);
+    connection.file_path = path;
+    connection.file = platform::file_identity(path);
+}
+
 TDATABASEKIND kind_of(std::string_view dbms_name) {
     using enum TDATABASEKIND;
     static constexpr std::pair<std::string_view, TDATABASEKIND> parts[] = {{"Anywhere", SYBASE}, {"Informix", INFORMIX}};
@@ -305,6 +316,7 @@ void learn_driver(TDBCONNECTION& connection) {
     read_cursor_attributes(connection);
     read_quote_character(connection);
     connection.driver = facts_of(describe_driver(connection));
+    note_file(connection);
     trace_sql(connection, [&] {
         return "Database type is " + std::string(enumeration::image(connection.kind)) + ", driver: " + dbms_name;
     });
@@ -376,7 +388,7 @@ void log_failure(TDBCONNECTION& connection, SQLSMALLINT completion, const std::s
 std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
     if (is_dead(connection)) {
         connection.is_unusable = true;
-        return "the connection is dead";
+        return has_replaced_file(connection) ? "the file of the database was replaced" : "the connection is dead";
     }
     if (connection.is_unusable) return "the connection is broken";
     return connection.transaction.is_void ? "the database has rolled the transaction back" : "";
@@ -576,11 +588,18 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
     trace_sql(connection, "Close database end");
 }
 
+bool has_replaced_file(const TDBCONNECTION& connection) {
+    if (!connection.file) return false;
+    const auto now = platform::file_identity(connection.file_path);
+    return now && now != connection.file; // without any file, a new login would create an empty database
+}
+
 // Some drivers notice the loss of a session before the commit: PostgreSQL's driver does, when it frees a statement. Such a
 // driver may then see no open transaction, and report the commit as a success. So it is asked first whether the connection is
 // dead.
 bool is_dead(const TDBCONNECTION& connection) {
     if (connection.driver.commit_notices_loss) return false;
+    if (has_replaced_file(connection)) return true;
     SQLULEN dead = SQL_CD_FALSE; // drivers write 32 bits or 64
     return SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_CONNECTION_DEAD, &dead, 0, nullptr)) &&
            dead != SQL_CD_FALSE;

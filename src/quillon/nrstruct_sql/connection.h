@@ -15,6 +15,7 @@
 
 #include "console/monitors/text_log.h"
 #include "foundation/text/bounded_text.h"
+#include "platform/files/file_system.h"
 #include "quillon/nrstruct_sql/driver_facts.h"
 #include "quillon/nrstruct_sql/odbc.h"
 #include "quillon/nrstruct_sql/positions.h"
@@ -58,6 +59,10 @@ struct TDBCONNECTION {
     SQLUINTEGER fetch_directions = 0;
     SQLUSMALLINT cursor_commit_behavior = SQL_CB_PRESERVE; // what a commit does to open cursors
     char32_t quote_character = 0;                          // around identifiers; 0 or a blank: none
+
+    // The file of a database whose driver `keeps_replaced_file`, as it was at the login.
+    std::string file_path;
+    std::optional<platform::FileIdentity> file; // no value if there is none, as for ":memory:"
 
     // --- the owner's settings
     // True: every operation that changes data commits at its end, and rolls back when it fails. The worker sets this to false
@@ -111,7 +116,10 @@ void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& call
 
 inline bool Is_Not_Open(const TDBCONNECTION& connection) { return !connection.environment || !connection.handle; }
 
-// Whether the driver knows that the session has ended; the server is not asked.
+// Whether the path of the database leads to another file now than at the login.
+bool has_replaced_file(const TDBCONNECTION& connection);
+
+// Whether the driver knows that the session has ended, or the file of the database was replaced. The server is not asked.
 bool is_dead(const TDBCONNECTION& connection);
 
 // Whether the session is lost: the server is asked something. Nothing is reported, and the test does not count as work, but it

@@ -69,6 +69,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
 
         .gets_out_of_step = mariadb,
         .commit_notices_loss = like_mysql,
+        .keeps_replaced_file = sqlite,
         .rollback_closes_cursors = !driver.rollback_keeps_cursors,
         .deadlock_ends_transaction = like_mysql || driver.kind == MSSQL,
         .ends_transactions_unasked = sqlite,

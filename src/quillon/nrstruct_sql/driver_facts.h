@@ -250,6 +250,11 @@ struct DriverFacts {
     // MariaDB and MySQL would ask the server.
     bool commit_notices_loss;
 
+    // When the file of an SQLite database is replaced, for example by a restored copy, open connections continue to work with
+    // the old file. With a write-ahead log, they even report commits as successful. Such a connection counts as dead (`is_dead`
+    // in connection.h).
+    bool keeps_replaced_file;
+
     // The driver reports that a rollback closes open cursors (`SQL_CURSOR_ROLLBACK_BEHAVIOR`). For a handle that only reads,
     // Quillon then rolls back only after the result has been read. When a client rolls back its transaction, the results of the
     // page connections in it end.

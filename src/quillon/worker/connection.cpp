@@ -110,7 +110,7 @@ bool WorkerConnection::has_begun_transaction() const {
 
 // Logs in again. The clients only lose their open results.
 void WorkerConnection::log_in_anew() {
-    Db_Log(con, std::string(con.name) + "the database has another data source or user, logging in anew");
+    Db_Log(con, std::string(con.name) + "the database has another data source, user or file, logging in anew");
     commit_pending_changes(con);
     CloseDatabase(con, true);
     if (!Connect_With_Retries(Attempts::once, "Reconnect after a new definition")) return;
@@ -120,7 +120,9 @@ void WorkerConnection::log_in_anew() {
 void WorkerConnection::Follow_Database(const TMSGQUEUEEL* request) {
     const auto defined = con.database->definition.get();
     request_database_ = request && request->database ? request->database : defined;
-    if (!is_where_sent() && !Is_Not_Open(con) && !is_logged_in_as(*defined) && !has_begun_transaction()) log_in_anew();
+    const bool is_redefined = !is_where_sent() && !is_logged_in_as(*defined) && !has_begun_transaction();
+    const bool is_replaced = request && (con.auto_commit || !con.transaction.has_work) && has_replaced_file(con);
+    if ((is_redefined || is_replaced) && !Is_Not_Open(con)) log_in_anew();
     if (request && request->kind == TREQUESTKIND::DB_TRANS_OPEN) has_ended_transaction_ = false;
     if (request && request->kind == TREQUESTKIND::DB_TRANS_CONTROL) has_ended_transaction_ = true;
 }

@@ -84,9 +84,9 @@ public:
     // with a single attempt it fails instead. The text says in reports for whom the connection is opened.
     bool Connect_With_Retries(Attempts attempts, std::string_view text);
 
-    // Call this before each request, and with null while there is none. If the database has got another data source or user
-    // since the login, the connection logs in again. A database transaction that has begun is finished on the old session
-    // first, and so are requests that were sent before the change.
+    // Call this before each request, and with null while there is none. If the database has got another data source, user or
+    // file since the login, the connection logs in again. A database transaction that has begun is finished on the old session
+    // first, and so are requests that were sent before another definition. But a replaced file gets no more commits.
     void Follow_Database(const TMSGQUEUEEL* request);
 
     // Whether the connection is closed and its database is switched off. `refuse_off` answers a request then with `QLN_OFF`, or
