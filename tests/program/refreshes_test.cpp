@@ -31,11 +31,11 @@ protected:
         m::db::CSQL_EXECDIRECT statement;
         statement.Handle = words.number("script");
         statement.Statement = change;
-        held_[lock] = send(statement);
+        held[lock] = send(statement);
     }
     void let_go(const std::string& lock = "1") {
         run("commit t" + lock);
-        EXPECT_EQ(answer(held_.at(lock)), "OK, 1 rows");
+        EXPECT_EQ(answer(held.at(lock)), "OK, 1 rows");
     }
 
     // Sends a request and returns its number, without waiting for the answer.
@@ -74,8 +74,7 @@ protected:
         return send(change);
     }
 
-private:
-    std::map<std::string, std::int32_t> held_;
+    std::map<std::string, std::int32_t> held; // the request that waits for each lock
 };
 INSTANTIATE_TEST_SUITE_P(Databases, Refreshes, testing::ValuesIn(engines), engine_name);
 
@@ -161,6 +160,22 @@ TEST_P(Refreshes, GiveAnEditNoRowThatOnlyLooksTheSame) {
     EXPECT_EQ(answer(edit), no_row);
     EXPECT_EQ(names("refreshed b"), "7|other\n");
     EXPECT_EQ(stored(), "7|other\n");
+}
+
+TEST_P(RefreshesOnServers, LeaveAnEditItsRowAfterTheLossOfTheSession) {
+    create_items(4);
+    run("browse b ITEMS 4 edit order id");
+    hold();
+    database.client("DELETE FROM items WHERE id = 1;");
+    const std::int32_t change = announce_change();
+    const auto edits = {set(2, 2, "('two')"), remove(3), remove(1)};
+    run("ping 0"); // waits until they have arrived
+    end_sessions();
+    EXPECT_NE(answer(held.at("1")), "OK, 1 rows");
+    answer(change);
+    EXPECT_EQ(answers(edits), "OK\nOK\n" + no_row + "\n");
+    EXPECT_EQ(stored(), "2|two\n4|item 4\n");
+    run("refreshed b");
 }
 
 TEST_P(Refreshes, AreFollowedByCommandsWhosePageTheNextEditMeans) {

@@ -87,17 +87,9 @@ struct TDBCONNECTION {
     bool settings_changed = false; // those of session_settings.h; `restore_settings` clears this
     // A COMMIT or ROLLBACK in the text has ended the transaction, or has gone back to a savepoint. The worker clears this.
     bool has_own_end = false;
-<<<<<<< ours
     bool has_locked_tables = false; // in the present request; the worker clears this
     // The session cannot be used any more: a rollback has failed, the driver reports that the connection is dead, or the
     // session is out of step. The connection is broken until it is closed, and nothing more is sent on it.
-=======
-    bool may_be_in_autocommit = false; // since the last statement, and the driver may not know it
-    bool has_locked_tables = false;    // in the present request; the worker clears this
-    // The session cannot be used any more: a rollback has failed, the driver reports that the connection is dead, the session
-    // is out of step, or its server has become a replica. The connection is broken until it is closed, and nothing more is sent
-    // on it.
->>>>>>> theirs
     bool is_unusable = false;
     std::string last_error; // the text of the last failed step; only another failed step replaces it
 
