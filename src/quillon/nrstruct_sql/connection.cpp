@@ -378,14 +378,9 @@ std::string_view keep_alive_statement(TDATABASEKIND kind) {
 
 // --- transactions
 
-void log_failure(TDBCONNECTION& connection, SQLSMALLINT completion, const std::string& reason) {
-    connection.broken = true;
-    const char* const what = completion == SQL_COMMIT ? "Commit failed: " : "Rollback failed: ";
-    qln_trace::Error(connection.log, std::string(connection.name) + what + reason, connection.debug);
-}
-
-// Returns the reason why a commit is not possible; empty if there is none.
-std::string_view obstacle_to_commit(TDBCONNECTION& connection) {
+// Returns the reason why the transaction cannot be ended in this way; empty if there is none.
+std::string_view obstacle_to(SQLSMALLINT completion, TDBCONNECTION& connection) {
+    if (completion == SQL_ROLLBACK) return may_be_asked(connection) ? "" : "the connection is broken";
     if (is_dead(connection)) {
         connection.is_unusable = true;
         return has_replaced_file(connection) ? "the file of the database was replaced" : "the connection is dead";
@@ -412,15 +407,19 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (Is_Not_Open(connection)) return false;
     if (connection.transaction.rollback_pending) completion = SQL_ROLLBACK;
     const bool is_known = connection.is_unusable; // this failure is in the log already
-    if (const std::string_view obstacle = completion == SQL_COMMIT ? obstacle_to_commit(connection) : ""; !obstacle.empty()) {
+    const auto report = [&](std::int32_t code, const std::string& reason) {
         connection.broken = true;
-        threadvalue_errormsg::Set_SQL_Error(0, obstacle);
-        if (!is_known) log_failure(connection, completion, std::string(obstacle));
-        if (connection.transaction.is_void) end_transaction(connection, SQL_ROLLBACK); // end what is left of it
-        return false;
-    }
-    if (!may_be_asked(connection)) {
-        connection.broken = true;
+        const char* const what = completion == SQL_COMMIT ? "Commit failed: " : "Rollback failed: ";
+        if (!is_known) qln_trace::Error(connection.log, std::string(connection.name) + what + reason, connection.debug);
+        // For the answer. If the rollback follows another error, the answer tells that one.
+        if (completion == SQL_ROLLBACK && !threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty()) return;
+        threadvalue::SQLERROR_ATTRIBUTE = code;
+        threadvalue_errormsg::SQLERROR_ATTRIBUTE = reason;
+    };
+    if (const std::string_view obstacle = obstacle_to(completion, connection); !obstacle.empty()) {
+        report(threadvalue::first_own_error, std::string(obstacle));
+        const bool is_left = completion == SQL_COMMIT && connection.transaction.is_void;
+        if (is_left) end_transaction(connection, SQL_ROLLBACK); // end what is left of it
         return false;
     }
     const auto end = [&](SQLSMALLINT how) { return SQLTransact(connection.environment, connection.handle, how); };
@@ -436,14 +435,11 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
         begin_next(connection, completion);
         return true;
     }
-    connection.broken = true;
-    if (!is_known) log_failure(connection, completion, failure.text);
+    report(failure.code, failure.text);
     if (completion == SQL_ROLLBACK) {
         connection.is_unusable = true;
         return false;
     }
-    threadvalue::SQLERROR_ATTRIBUTE = failure.code; // for the answer: it may name a deferred constraint
-    threadvalue_errormsg::SQLERROR_ATTRIBUTE = failure.text;
     if (is_from_replica(failure)) connection.is_unusable = true;
     // A refused commit ends the transaction. The only exception is a busy SQLite, which keeps the transaction open.
     note_rollback(connection);

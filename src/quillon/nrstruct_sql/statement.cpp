@@ -308,10 +308,10 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     if (outcome == Outcome::failed) return false;
     SQLFreeStmt(statement.handle(), SQL_CLOSE);
     // If a procedure or a compound statement has succeeded, its last result has no columns.
-    const Statement::Text& text = statement.text();
+    Statement::Text& text = statement.text();
     if (has_columns && (text.effects.runs_procedure || text.is_hidden) && connection.driver.hides_later_errors) {
         connection.last_error = execution.error_text(" (SQLMoreResults)");
-        statement.text().hidden_error = error_of_session(connection);
+        text.hidden_error = error_of_session(connection);
         return false;
     }
     outcome = step(

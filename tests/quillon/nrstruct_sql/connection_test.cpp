@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "process/arguments/arguments.h"
+#include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "tests/quillon/nrstruct_sql/sql_layer.h"
 
@@ -255,7 +256,9 @@ TEST(Connection, IsBrokenAfterAFailedRollbackWhateverItsProbeSays) {
     const WrittenLines lines;
     const ScriptedDriver driver("answer SQLEndTran ERROR HY000 1 no transaction\n");
     WorkerAtWork worker;
+    threadvalue_errormsg::SQLERROR_ATTRIBUTE.clear();
     EXPECT_FALSE(Try_Rollback(worker.connection));
+    EXPECT_EQ(threadvalue_errormsg::SQLERROR_ATTRIBUTE, "(HY000)no transaction ErrorCode= 1"); // for the answer
     EXPECT_EQ(WrittenLines::take(), std::vector<std::string>{"E Rollback failed: (HY000)no transaction ErrorCode= 1"});
     EXPECT_TRUE(IsConnectionBroken(worker.connection));
     EXPECT_FALSE(Commit(worker.connection));

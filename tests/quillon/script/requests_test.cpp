@@ -169,8 +169,8 @@ TEST_F(Scripts, LeaveNoHandleOfASelectBehind) {
             if (step == std::string("SQLFetchScroll")) driver.add("answer SQLExecute SUCCESS\nrow 1\n");
             driver.add("answer " + std::string(step) + (breaks ? " DEAD" : " ERROR") + " HY000 5 no luck\n");
             const std::string answer = answered(worker, select("SELECT 1", {INT}, 1));
-            // A statement whose allocation has failed is allocated again on the repaired connection.
-            const bool is_repeated = breaks && step == std::string("SQLAllocHandle");
+            // A statement that was not executed yet is prepared again on the repaired connection.
+            const bool is_repeated = breaks && (step == std::string("SQLAllocHandle") || step == std::string("SQLPrepareW"));
             EXPECT_EQ(answer, is_repeated ? "OK" : breaks ? "QLN_CONNECTION_BROKEN_ERROR" : "ODBC_ERROR");
             EXPECT_EQ(worker.con.handles.count(), 0);
             EXPECT_TRUE(worker.con.statements.empty());
