@@ -230,6 +230,7 @@ TEST_F(Requests, HaveArrivedWhenTheyWereReceived) {
     static std::int64_t arrival = 0;
     Set_Executor<CSQL_SELECTMSG, [](Worker&, const CSQL_SELECTMSG&, TMSGQUEUEEL& request) { arrival = request.arrival; }>();
     std::int64_t received = 0;
+    settle(kernel); // until the queue is empty
     on_message_thread([&] {
         kernel.send(*on<CSQL_SELECTMSG>(plant));
         while (client::Queue_Count() == 0) std::this_thread::yield();
