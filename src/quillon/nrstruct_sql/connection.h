@@ -88,8 +88,9 @@ struct TDBCONNECTION {
     // A COMMIT or ROLLBACK in the text has ended the transaction, or has gone back to a savepoint. The worker clears this.
     bool has_own_end = false;
     bool has_locked_tables = false; // in the present request; the worker clears this
-    // The session cannot be used any more: a rollback has failed, the driver reports that the connection is dead, or the
-    // session is out of step. The connection is broken until it is closed, and nothing more is sent on it.
+    // The session cannot be used any more: a rollback has failed, the driver reports that the connection is dead, the session
+    // is out of step, or its server has become a replica. The connection is broken until it is closed, and nothing more is sent
+    // on it.
     bool is_unusable = false;
     std::string last_error; // the text of the last failed step; only another failed step replaces it
 
