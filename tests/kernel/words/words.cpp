@@ -5,6 +5,7 @@
 #include <iterator>
 #include <stdexcept>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include <unistd.h>
@@ -89,6 +90,17 @@ void show_reply(const Reply& reply) {
     }
 }
 
+// meanwhile COMMAND: sends a database request, and shows its answer when it comes. The next command does not wait for it.
+constexpr std::string_view meanwhile = "meanwhile ";
+
+void run_meanwhile(DatabaseWords known, const std::string& line) try {
+    const Reply reply = known.run(line);
+    show("< " + line);
+    show_reply(reply);
+} catch (const std::exception& failure) {
+    show("! " + std::string(failure.what()));
+}
+
 } // namespace
 
 void show(std::string_view line) {
@@ -104,9 +116,14 @@ void show_message(const m::CMESSAGE& message) {
 void run_commands(Kernel& kernel, std::istream& lines) {
     DatabaseWords database_words(kernel);
     UpkeepWords upkeep_words(kernel, database_words);
+    std::vector<std::jthread> others;
     for (std::string line; std::getline(lines, line);) {
         if (line.empty() || line.starts_with('#')) continue;
         show("> " + line);
+        if (line.starts_with(meanwhile)) {
+            others.emplace_back(run_meanwhile, DatabaseWords(database_words), line.substr(meanwhile.size()));
+            continue;
+        }
         if (DatabaseWords::knows(line.substr(0, line.find(' ')))) {
             show_reply(database_words.run(line));
             continue;
