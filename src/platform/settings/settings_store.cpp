@@ -92,10 +92,11 @@ std::string without_links(const std::string& path) {
     return real ? real.get() : path;
 }
 
-std::string default_file() {
-    if (const char* named = std::getenv("QUILLON_SETTINGS"); named && *named) return native_path(named);
+SettingsStore* store_of_process() {
+    if (const char* named = std::getenv("QUILLON_SETTINGS"); named && *named)
+        return new SettingsStore(native_path(named), true);
     const std::string program = own_path();
-    return program.substr(0, program.rfind('/') + 1) + "quillon.settings";
+    return new SettingsStore(program.substr(0, program.rfind('/') + 1) + "quillon.settings");
 }
 
 } // namespace
@@ -141,7 +142,7 @@ std::shared_ptr<const SettingsKey> SettingsStore::read() {
 int SettingsStore::change(const std::function<int(SettingsText&)>& edit) {
     const auto [named, is_new] = [&] {
         const std::scoped_lock guard(lock_);
-        return std::pair(file_, !has_file_);
+        return std::pair(file_, !has_file_ && !must_exist_);
     }();
     const std::string path = without_links(named);
     Descriptor lock_holder;
@@ -157,7 +158,7 @@ int SettingsStore::change(const std::function<int(SettingsText&)>& edit) {
 std::vector<std::string> SettingsStore::warnings() {
     const std::string path = file();
     std::string text;
-    if (const int error = load(path, O_RDONLY, text); error != 0 && error != ENOENT) {
+    if (const int error = load(path, O_RDONLY, text); error != 0 && (error != ENOENT || must_exist_)) {
         return {cannot_be_read(path, error) + "All settings have their defaults."};
     }
     std::vector<std::string> found;
@@ -179,7 +180,7 @@ void SettingsStore::use_file(std::string file) {
 }
 
 SettingsStore& settings() {
-    static SettingsStore& store = *new SettingsStore(default_file());
+    static SettingsStore& store = *store_of_process();
     return store;
 }
 

@@ -19,7 +19,8 @@ namespace platform {
 
 class SettingsStore {
 public:
-    explicit SettingsStore(std::string file) : file_(std::move(file)) {}
+    // With `must_exist`, a missing file is a mistake of the operator, who has named it. `warnings` reports it.
+    explicit SettingsStore(std::string file, bool must_exist = false) : must_exist_(must_exist), file_(std::move(file)) {}
 
     // Returns the current settings. They are empty when there is no file, and null when there is a file that cannot be read. If
     // the file was read before but can no longer be read (because it was deleted, its access rights have changed, or this
@@ -31,8 +32,8 @@ public:
 
     // Changes the text of the file with `edit`. If `edit` does not return 0, nothing is written. Returns the result of `edit`,
     // or the system's error code if the file could not be changed. This process must be able to read and write the file. The
-    // first change creates the file. But if the file was read before and has disappeared, it is not created again, because
-    // nearly all settings would be missing in it.
+    // first change creates the file. But if the file must exist, or was read before and has disappeared, it is not created,
+    // because nearly all settings would be missing in it.
     int change(const std::function<int(SettingsText&)>& edit);
 
     // Returns warnings for the operator: one if the file cannot be read, otherwise one for each mistake in it. Each has the
@@ -48,6 +49,7 @@ private:
     using Stamp = std::array<std::int64_t, 8>;
     static Stamp stamp_of(const std::string& file);
 
+    const bool must_exist_;
     std::mutex lock_; // guards the members below
     std::string file_;
     std::shared_ptr<const SettingsKey> tree_;

@@ -158,6 +158,10 @@ TEST(SettingsStore, KeepsWhatItHasReadWhenTheFileIsLost) {
 TEST(SettingsStore, WarnsOfAFileThatCannotBeRead) {
     const TemporaryDirectory directory;
     EXPECT_TRUE(SettingsStore(directory / "none").warnings().empty());
+    SettingsStore named(directory / "none", true);
+    EXPECT_NE(named.change([](SettingsText& text) { return text.create_key("A"); }), 0) << "the next start must warn, too";
+    EXPECT_EQ(named.warnings(), std::vector{"Settings file " + directory / "none" +
+                                            " cannot be read: No such file or directory. All settings have their defaults."});
     EXPECT_EQ(SettingsStore(directory.path()).warnings(),
               std::vector{"Settings file " + directory.path() +
                           " cannot be read: Is a directory. All settings have their defaults."});
