@@ -39,6 +39,7 @@ public:
             while (skip(','));
             expect(')');
         } while (skip(','));
+        if (skip('(')) throw std::runtime_error("a comma is missing between two rows: " + std::string(text_));
         return result;
     }
     std::string_view rest() const { return text_.substr(at_); }
