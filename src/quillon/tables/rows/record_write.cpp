@@ -287,8 +287,7 @@ private:
     // rows before this one are lost, too. After a timeout, the next row could wait as long again.
     bool concerns_all_rows() const {
         return statement_.was_interrupted() ||
-               std::ranges::count(connection_.driver.time_outs, threadvalue::SQLERROR_ATTRIBUTE) ||
-               void_if_lost(connection_);
+               std::ranges::count(connection_.driver.time_outs, threadvalue::SQLERROR_ATTRIBUTE) || void_if_lost(connection_);
     }
 
     Inserted give_up() {
