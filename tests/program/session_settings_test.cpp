@@ -49,6 +49,7 @@ const std::vector<std::string> texts_of_postgresql = {
     "SET datestyle = 'German'; COMMIT; INSERT INTO t VALUES (1), (1)",
     "UPDATE pg_settings SET setting = 'LATIN1' WHERE name = 'client_encoding'",
     "WITH a AS (SELECT set_config('client_encoding', 'LATIN1', FALSE)) SELECT * FROM a",
+    "SELECT set_config('client_' || 'encoding', 'LATIN1', FALSE)",
     "DO $$BEGIN SET NAMES 'LATIN1'; END$$",
 };
 const std::vector<std::string> texts_of_mariadb = {

@@ -59,11 +59,13 @@ bool locks_tables(std::string_view sql) {
            has_word(sql, Dialect::mariadb, {"TABLE", "TABLES"}) && has_word(sql, Dialect::mariadb, {"LOCK", "EXPORT"});
 }
 
-// The name of a setting can also be in quotes: as an argument of set_config(), for example, or in the text of a DO.
+// The name of a setting can also be in quotes, for example in the text of a DO. The one in the arguments of set_config() can be
+// a parameter.
 bool changes_settings_of_postgresql(std::string_view sql) {
     const auto has = [&](Words words) { return has_statement(sql, Dialect::postgresql, words); };
-    return contains(sql, "DATESTYLE") || contains(sql, "CLIENT_ENCODING") || has({"RESET", "DISCARD"}) ||
-           (has({"SET"}) && has_word(sql, Dialect::postgresql, {"NAMES"})) ||
+    constexpr std::string_view names[] = {"DATESTYLE", "CLIENT_ENCODING", "SET_CONFIG"};
+    return std::ranges::any_of(names, [&](std::string_view name) { return contains(sql, name); }) ||
+           has({"RESET", "DISCARD"}) || (has({"SET"}) && has_word(sql, Dialect::postgresql, {"NAMES"})) ||
            (has({"DO"}) && (contains(sql, "NAMES") || contains(sql, "RESET")));
 }
 
