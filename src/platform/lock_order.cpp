@@ -14,23 +14,9 @@ namespace platform::lock_order {
 namespace {
 
 constexpr std::array names = {
-    "no place",
-    "table catalogue",
-    "connect",
-    "transactions",
-    "trigger",
-    "BLOB transfer",
-    "client contexts",
-    "performance variable",
-    "databases",
-    "one database",
-    "connection slot",
-    "redundancy state",
-    "broadcast interfaces",
-    "transaction store",
-    "recorder",
-    "console hub",
-    "send queue",
+    "no place",         "large answer",         "table catalogue",      "connect",   "transactions", "trigger",
+    "BLOB transfer",    "client contexts",      "performance variable", "databases", "one database", "connection slot",
+    "redundancy state", "broadcast interfaces", "transaction store",    "recorder",  "console hub",  "send queue",
 };
 static_assert(names.size() == static_cast<std::size_t>(LockPlace::send_queue) + 1);
 

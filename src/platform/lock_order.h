@@ -15,6 +15,7 @@ namespace platform {
 // From the outermost lock to the innermost one.
 enum class LockPlace : std::uint8_t {
     none,
+    large_answer, // a worker that holds it may wait for the network
     // SQL may run while one of the next two locks is held. Therefore, a thread must not hold the lock of a registry when it
     // takes them.
     table_catalogue,

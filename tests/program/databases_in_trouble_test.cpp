@@ -1,5 +1,5 @@
-// Databases that do not answer, are full or have gone. Requests to them must wait or fail with an error, and all other requests
-// must work.
+// Databases that do not answer, are full or have gone, or that deliver more than the network can take. Requests to them must
+// wait or fail with an error, and all other requests must work.
 #include <atomic>
 #include <chrono>
 #include <filesystem>
@@ -127,6 +127,35 @@ TEST_F(DatabasesInTrouble, AFullOneServesWhenThereIsRoom) {
     expect_no_answer({third});
     expect({{"close first", ""}});
     EXPECT_EQ(answer(third), "OK");
+}
+
+TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
+    database.client("CREATE TABLE texts AS SELECT id, repeat('x', 1900) AS text FROM generate_series(1, 1100) id;");
+    run("structure TEXT id:INT text:TEXT");
+    run("table TEXTS PLANT TEXT public.texts");
+    const auto is_idle = [&] {
+        return database.client("SELECT count(*) FROM pg_stat_activity WHERE datname = current_database() AND "
+                               "state = 'active' AND pid <> pg_backend_pid();") == "0\n";
+    };
+    for (const std::string request : {"select PLANT TXT SELECT text FROM public.texts", "read TEXTS"}) {
+        run("read_slowly 2000000"); // one answer in a second
+        std::atomic<int> answers = 0;
+        {
+            std::vector<std::jthread> clients(30);
+            for (std::jthread& client : clients) {
+                client = std::jthread([&] {
+                    EXPECT_EQ(run(request).outcome, "OK");
+                    ++answers;
+                });
+            }
+            for (int idle = 0; idle < 20;) idle = is_idle() ? idle + 1 : 0; // the database has executed all that it gets
+            const int before = answers;
+            expect({{"select OTHER INT SELECT 1", "OK\n1"}});
+            EXPECT_LT(answers - before, 15) << request;
+            run("read_slowly 0");
+        }
+        EXPECT_EQ(answers, 30);
+    }
 }
 
 TEST_F(DatabasesInTrouble, RefusalsLeaveNoThreadsBehind) {

@@ -102,7 +102,7 @@ std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination,
 }
 
 Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot_number) {
-    const Stream stream = Connection_Slot(slot_number).Outgoing.get().stream;
+    const Stream stream = stream_for({.slot = slot_number, .is_answer = true});
     return stream ? stream->Wait_For_Room(limit, time) : Room::ended;
 }
 

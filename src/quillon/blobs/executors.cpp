@@ -1,14 +1,11 @@
 #include "quillon/blobs/executors.h"
 
-#include <chrono>
 #include <exception>
 #include <memory>
 #include <optional>
 #include <string>
 #include <utility>
 
-#include "client/connection/send.h"
-#include "foundation/clocks/elapsed_time.h"
 #include "messages/m-db/answers.h"
 #include "quillon/blobs/blob_read.h"
 #include "quillon/blobs/blob_update.h"
@@ -16,6 +13,7 @@
 #include "quillon/reports/log.h"
 #include "quillon/state/db_log.h"
 #include "quillon/tables/rows/table_request.h"
+#include "quillon/worker/large_answers.h"
 
 namespace utility {
 
@@ -25,9 +23,6 @@ using mess32::TRESULTCODE;
 using mess32::TTRANSSTATUS;
 
 namespace {
-
-// The number of bytes that a download may put into the send queue in front of other answers and of the signs of life.
-constexpr std::size_t send_queue_limit = 1 << 20;
 
 TCONTEXTKIND context_kind(const m::db::TDBCTRLREC& request) {
     using enum TCONTEXTKIND;
@@ -94,24 +89,12 @@ private:
     }
 
     bool send_block(TBLOBREADING::Block& block) {
-        if (!wait_for_room()) return false;
+        if (!Wait_For_Room(con_, [&] { return dbblobreadwrite::Is_Open(message_.kContext); })) return false;
         m::db::CDB_BLOB_DATAMSG message;
         message.data.swap(block);
         dbblobreadwrite::Blob_Result(message_.kContext, message);
         message.data.swap(block); // the memory is used again for the next block
         return true;
-    }
-
-    // Returns false if the transfer or the kernel connection has ended.
-    bool wait_for_room() const {
-        constexpr std::chrono::milliseconds between_looks{100};
-        client::Room room = client::Room::full;
-        while (room == client::Room::full) {
-            room = client::Wait_For_Room(send_queue_limit, between_looks);
-            con_.last_alive = rt_util::Now(); // a slow kernel must not look like a hanging database
-            if (!dbblobreadwrite::Is_Open(message_.kContext)) return false;
-        }
-        return room == client::Room::free;
     }
 
     // --- replacing

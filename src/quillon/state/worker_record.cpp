@@ -85,6 +85,7 @@ IdleWait::~IdleWait() {
 void Begin_Request(TCONDETAIL& con) {
     con.last_alive = rt_util::Now();
     con.busy = true;
+    con.waited_for_network = 0;
     con.auto_commit = con.Task_NTC;
     if (!con.is_independent()) Take_Settings(con, *con.database->definition.get());
     if (const TTIMEZONE zone = zone_of(con); std::exchange(con.zone, zone) != zone) {

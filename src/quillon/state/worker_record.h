@@ -93,6 +93,7 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     std::optional<std::int32_t> lock_holder; // the handle that has executed a LOCK TABLES
     std::set<std::uint32_t> changed_tables;  // by its database transaction since the last commit, which refreshes them
     std::string comment;                     // of the request that is executed
+    std::int64_t waited_for_network = 0;     // nanoseconds of this request that are no work of the database
     TTIMEZONE zone;                          // of the database's times, for this request
 };
 

@@ -18,6 +18,7 @@
 #include "quillon/reports/refresh.h"
 #include "quillon/state/db_log.h"
 #include "quillon/worker/close.h"
+#include "quillon/worker/large_answers.h"
 
 namespace utility {
 
@@ -77,7 +78,7 @@ void Worker::answer(std::unique_ptr<m::CMESSAGE> message) { answer({std::move(me
 
 void Worker::answer(Answer answer) {
     if (is_answered_) return;
-    Send(std::move(answer));
+    Send_When_There_Is_Room(con, std::move(answer));
     is_answered_ = true;
 }
 
@@ -110,7 +111,7 @@ void Worker::run_executor() {
 }
 
 void Worker::execute(TMSGQUEUEEL& request) {
-    const std::int64_t start = rt_util::Now();
+    std::int64_t start = rt_util::Now();
     const client::AnswersBy by(request.kernel_connection);
     Begin_Request(con);
     request_ = &request;
@@ -128,6 +129,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
     note_table_locks(con, fields.Handle);
     Request_Done(con, request);
 
+    start += con.waited_for_network;
     log_long_request(con, *request.message, start);
     if (request.known.is_counted) Log_Query_Duration(con, request, info, start);
     request_ = nullptr;

@@ -14,6 +14,7 @@
 #include "quillon/tables/rows/record_read.h"
 #include "quillon/tables/rows/record_write.h"
 #include "quillon/tables/rows/table_request.h"
+#include "quillon/worker/large_answers.h"
 #include "values/global/record.h"
 
 namespace utility {
@@ -70,7 +71,7 @@ private:
                                .rows = request_.MaxRows,
                                .row_limit = con_.parameters().MR,
                                .send_block = [&](const global::TUNIVAL& block) {
-                                   Send({.message = rows_answer(block, sent), .priority = priority_});
+                                   Send_When_There_Is_Room(con_, {rows_answer(block, sent), priority_});
                                    ++sent;
                                }};
         worker_.at(U_DATABASECONTROL(9));

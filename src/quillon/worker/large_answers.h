@@ -1,0 +1,24 @@
+// Keeps large answers from filling the memory, and from delaying the answers of everybody else.
+//
+// The queue to the kernel has no limit. While a database delivers rows faster than the network can take them, the queue would
+// grow, and each new answer would wait behind all earlier ones. So a worker waits before it sends a lot of data. Neither the
+// watchdogs nor the duration of the request count this time.
+#pragma once
+
+#include <functional>
+
+#include "quillon/state/answers.h"
+#include "quillon/state/worker_record.h"
+
+namespace utility {
+
+// Waits until less than 1 MiB is waiting to be sent to the kernel. Returns false if the kernel connection by which the request
+// has come ends before, or if `is_wanted` returns false. It is asked ten times a second. Only workers may call this, without
+// holding a lock.
+bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted);
+
+// Sends an answer of a worker. An answer with more than 64 KiB of rows, or of a BLOB, first waits for room. Only one at a time
+// does so, because otherwise all of them would find the same room.
+void Send_When_There_Is_Room(TCONDETAIL& con, Answer answer);
+
+} // namespace utility
