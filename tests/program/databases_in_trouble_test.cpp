@@ -11,6 +11,7 @@
 #include "tests/odbc/data_sources.h"
 #include "tests/program/database_run.h"
 #include "tests/program/silent_server.h"
+#include "tests/program/statement_gate.h"
 
 namespace {
 
@@ -156,6 +157,46 @@ TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
         }
         EXPECT_EQ(answers, 30);
     }
+}
+
+// The quick requests keep the other connection busy, so that some of the later ones are queued behind the slow one.
+TEST_F(DatabasesInTrouble, ASlowRequestDelaysOnlyThoseThatNeedItsConnection) {
+    const StatementGate gate(database);
+    database.client("CREATE TABLE items (id INTEGER PRIMARY KEY, data BYTEA);");
+    run("database PLANT " + database.data_source() + " NTC=2");
+    run("structure ITEM id:INT");
+    run("table ITEMS PLANT ITEM public.items");
+    expect({{"connect slow PLANT", "OK"}});
+    m::db::CSQL_EXECDIRECT slow;
+    slow.Handle = words.number("slow");
+    slow.Statement = "SELECT wait_for_gate()";
+    slow.TransactId = stand_in::next_request();
+    kernel.send(slow);
+    const auto send_quick = [&] {
+        m::db::CSQL_SELECTMSG quick;
+        quick.DbTableId = static_cast<std::uint32_t>(words.number("PLANT"));
+        quick.colKinds.push_back(global::TUNIVALKIND::INT);
+        quick.MaxRows = 1;
+        quick.Statement = "SELECT 1 FROM pg_sleep(0.02)";
+        quick.TransactId = stand_in::next_request();
+        kernel.send(quick);
+        return quick.TransactId;
+    };
+    for (int turn = 0; turn < 4; ++turn) {
+        for (const std::string request :
+             {"connect c PLANT", "select PLANT INT SELECT 1", "open h ITEMS", "browse b ITEMS 5", "insert ITEMS (1)",
+              "read ITEMS", "put_blob ITEMS data 0 NULL (1)", "get_blob ITEMS data 0 copy (1)", "delete ITEMS (1)"}) {
+            std::vector<std::int32_t> quick;
+            for (int i = 0; i <= turn; ++i) quick.push_back(send_quick());
+            const std::string outcome = run(request).outcome;
+            EXPECT_NE(outcome.substr(0, 2), "TR") << request << ": " << outcome;
+            for (const std::int32_t number : quick) EXPECT_EQ(answer(number), "OK");
+        }
+    }
+    // Each of these comes just when the connection that has executed the last one begins to wait.
+    for (int i = 0; i < 500; ++i) ASSERT_EQ(run("select PLANT INT SELECT 1").text(), "OK\n1");
+    gate.open();
+    EXPECT_EQ(answer(slow.TransactId), "OK, 1 rows");
 }
 
 TEST_F(DatabasesInTrouble, RefusalsLeaveNoThreadsBehind) {

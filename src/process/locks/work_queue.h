@@ -66,6 +66,15 @@ public:
         }
     }
 
+    // Whether `is_wanted` selects an element. It gets the elements in their order, until it returns True.
+    template <std::predicate<const Element&> Condition>
+    bool contains(const Condition& is_wanted) const {
+        const synchro::Guard guard(lock_);
+        return std::ranges::any_of(levels_, [&](const Level& level) {
+            return std::ranges::any_of(level, [&](const Pointer& element) { return is_wanted(*element); });
+        });
+    }
+
     // Takes the first element that `is_wanted` selects, wherever it stands in the queue. Returns null if there is none.
     template <std::predicate<const Element&> Condition>
     Pointer take_first(const Condition& is_wanted) {
@@ -102,6 +111,8 @@ public:
     const synchro::TEVSEM& Event() const { return event_; }
 
 private:
+    using Level = std::deque<Pointer>;
+
     static std::int32_t rest_of(std::int32_t timeout, std::chrono::steady_clock::time_point begin) {
         using std::chrono::milliseconds;
         if (timeout < 0) return timeout;
@@ -130,8 +141,6 @@ private:
         }
         return count_ = count;
     }
-
-    using Level = std::deque<Pointer>;
 
     // Returns the next element. The queue must not be empty.
     Pointer take() {

@@ -55,10 +55,8 @@ References references_of(const m::db::TDBCTRLREC& request) {
 }
 
 bool is_same_place(const References& earlier, const References& later) {
-    if (earlier.database == later.database) return true;
-    if (!earlier.database || !later.database) return false;
-    const sqlrec32::TDBCONNECTDATA &one = earlier.database->connection, &other = later.database->connection;
-    return one.data_source == other.data_source && one.user_name == other.user_name;
+    if (!earlier.database || !later.database) return earlier.database == later.database;
+    return Is_Same_Place(*earlier.database, *later.database);
 }
 
 // Whether the request still means the same row. A database transaction stays where it has begun when its database gets another

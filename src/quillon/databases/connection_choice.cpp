@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "foundation/text/numbers/image.h"
-#include "quillon/reports/connection_count.h"
 #include "quillon/reports/log.h"
 #include "quillon/state/db_log.h"
 #include "quillon/state/queued_request.h"
@@ -34,12 +33,13 @@ struct Connections {
 };
 
 void offer_free(Connection& best, const Connection& con) {
-    if (!best || con->last_alive < best->last_alive) best = con;
+    const auto age = [](const TCONDETAIL& each) { return std::pair(!each.is_idle, each.last_alive.load()); };
+    if (!best || age(*con) < age(*best)) best = con;
 }
 
 auto load(const TCONDETAIL& con) {
     const bool is_busy = con.busy;
-    return std::tuple(con.MsgQueue.Length(), is_busy, is_busy ? 0 : con.last_alive.load());
+    return std::tuple(con.MsgQueue.Length(), !con.is_idle, is_busy, is_busy ? 0 : con.last_alive.load());
 }
 
 void offer_loaded(Connection& best, const Connection& con) {
@@ -78,8 +78,7 @@ public:
         : database_(database), parameters_(database->definition.get()->parameters), id_(dbTransId),
           creation_text_(creation_text) {}
 
-    // Under the database's lock.
-    TCHOSENCONNECTION choose(bool& is_new) {
+    TCHOSENCONNECTION choose() {
         const Connections found = survey(*database_);
         const std::string pool = number::image(found.pool.count), browsers = number::image(found.browsers.count);
         if (found.free_transactional) return take(found.free_transactional, "(Y1) got free TC");
@@ -99,7 +98,6 @@ public:
         trace("(Y3) has" + number::image(count) + " cons," + pool + " NTC,creating new TC");
         const auto created = CreateNewTDB_Task({.database = database_, .connect_id = id_, .creation_text = creation_text_},
                                                FirstConnect::by_first_request);
-        is_new = static_cast<bool>(created);
         if (!created) {
             trace("(Y4) has" + number::image(count) + " cons,limit is" + number::image(limit) + ",error creating new T con");
         }
@@ -170,8 +168,7 @@ public:
           limit_(for_browser_ ? browse_limit : parameters_.NTC), creation_text_(creation_text), found_(survey(*database)),
           own_(for_browser_ ? found_.browsers : found_.pool), other_(for_browser_ ? found_.pool : found_.browsers) {}
 
-    // Under the database's lock.
-    TCHOSENCONNECTION choose(bool& is_new) {
+    TCHOSENCONNECTION choose() {
         const bool has_room = own_.count < limit_;
         if (own_.free) return take(free_one, own_.free);
         if (has_room && other_.free) return take_over(free_of_other_pool, other_.free);
@@ -179,20 +176,19 @@ public:
             Change_Connect_Id(*found_.free_transactional, Unique_Pool_Key(*database_, found_.free_transactional->number));
             return take_over(free_transactional, found_.free_transactional);
         }
-        if (has_room) return create(is_new);
+        if (has_room) return create();
         if (own_.least_loaded) return take(loaded_one, own_.least_loaded);
         return fail(none);
     }
 
 private:
-    TCHOSENCONNECTION create(bool& is_new) {
+    TCHOSENCONNECTION create() {
         trace(new_one, nullptr);
         const auto created = CreateNewTDB_Task({.database = database_,
                                                 .connect_id = Unique_Pool_Key(*database_, 0),
                                                 .is_browse = for_browser_,
                                                 .creation_text = creation_text_},
                                                FirstConnect::by_first_request);
-        is_new = static_cast<bool>(created);
         if (created) return created;
         if (own_.least_loaded) return take(loaded_instead, own_.least_loaded);
         if (other_.least_loaded) return take(loaded_of_other_pool, other_.least_loaded);
@@ -258,54 +254,31 @@ Connection free_independent(const TDBDETAIL& database, std::string_view connect_
     return best;
 }
 
-// Call this after the lock has been released.
-TCHOSENCONNECTION published(const std::shared_ptr<TDBDETAIL>& database, const TCHOSENCONNECTION& chosen, bool is_new) {
-    if (is_new) Send_Connection_Count(*database);
-    return chosen;
-}
-
 } // namespace
 
 TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std::int32_t dbTransId, MayCreate may_create,
                                 const std::string& creation_text) {
-    constexpr TRESULTCODE no_transaction = TRESULTCODE::QLN_SEQUENCE_ERROR;
+    const TCHOSENCONNECTION no_transaction{.result = TRESULTCODE::QLN_SEQUENCE_ERROR};
     if (dbTransId <= 0) { // the connections in the pools have negative ids
         Db_Log_Database(*database, "(Y6) XGetMyConnect was called with DBTransactId=" + number::decimal(dbTransId));
-        return {.result = no_transaction};
+        return no_transaction;
     }
-    bool is_new = false;
-    TCHOSENCONNECTION chosen;
-    {
-        const synchro::Guard guard(database->lock);
-        const CLOGCONNECT* const known = database->connects.Get(dbTransId);
-        if (may_create == MayCreate::yes) {
-            if (!known) {
-                chosen = TransactionChoice(database, dbTransId, creation_text).choose(is_new);
-            } else {
-                chosen.con = known->Det;
-                hand_out(*known->Det, creation_text);
-            }
-        } else if (known && known->Det->state != TCONNECTSTATE::AVAIL) { // an idle one has no transaction, whatever its id is
-            chosen.con = known->Det;
-        } else {
-            chosen.result = no_transaction;
-        }
+    const synchro::Guard guard(database->lock);
+    const CLOGCONNECT* const known = database->connects.Get(dbTransId);
+    if (may_create == MayCreate::yes) {
+        if (!known) return TransactionChoice(database, dbTransId, creation_text).choose();
+        hand_out(*known->Det, creation_text);
+        return {.con = known->Det};
     }
-    if (chosen.result == no_transaction) {
-        Db_Log_Database(*database, "(Y7) XGetMyConnect: Mismatch transaction and database connection");
-    }
-    return published(database, chosen, is_new);
+    if (known && known->Det->state != TCONNECTSTATE::AVAIL) return {.con = known->Det}; // an idle one has no transaction
+    Db_Log_Database(*database, "(Y7) XGetMyConnect: Mismatch transaction and database connection");
+    return no_transaction;
 }
 
 TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database, std::int32_t browse_limit,
                                       const std::string& creation_text) {
-    bool is_new = false;
-    TCHOSENCONNECTION chosen;
-    {
-        const synchro::Guard guard(database->lock);
-        chosen = PoolChoice(database, browse_limit, creation_text).choose(is_new);
-    }
-    return published(database, chosen, is_new);
+    const synchro::Guard guard(database->lock);
+    return PoolChoice(database, browse_limit, creation_text).choose();
 }
 
 TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
@@ -339,6 +312,7 @@ std::vector<TENDEDOPENING> End_Openings(const std::function<bool(const TOPENING&
         if (opening->id == 0) return false;
         auto request = con->MsgQueue.take_first([&](const TMSGQUEUEEL& each) { return each.opening == opening; });
         if (!request) return false;
+        Request_Taken(*con, *request);
         withdrawn.push_back(std::move(request));
         return true;
     };

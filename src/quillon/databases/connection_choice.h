@@ -3,8 +3,10 @@
 // A database transaction has a connection of its own. All other work shares a pool of connections. Browsers have a separate
 // pool if the database is defined with one. An idle connection is used again before a new one is created.
 //
-// Only the message-processing thread calls these functions, so the chosen connection is still there when the request is queued.
-// They never wait; waiting_line.h lets requests wait.
+// Only the message-processing thread calls these functions. They never wait; waiting_line.h lets requests wait. For a
+// configured database, the caller holds the database's lock until it has queued the request. Otherwise, the connection could
+// end before that, and an idle one would not find the request. After that, it publishes the number of connections if there is a
+// new one.
 #pragma once
 
 #include <cstdint>

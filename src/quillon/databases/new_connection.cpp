@@ -64,7 +64,7 @@ TCHOSENCONNECTION CreateNewTDB_Task(TNEWCONNECTION connection, FirstConnect firs
             Connect_Ending(*con);
             throw;
         }
-        return {.con = std::move(con)};
+        return {.con = std::move(con), .is_new = true};
     } catch (const std::exception&) {
         Write_Log({}, "CreateNewTDB_Task: exception occured " + assertutils::information(assertutils::occurrence()) +
                           " for con " + std::string(definition->name()));

@@ -14,6 +14,7 @@ namespace utility {
 struct TCHOSENCONNECTION {
     std::shared_ptr<TCONDETAIL> con = {};                 // null: there is none
     mess32::TRESULTCODE result = mess32::TRESULTCODE::OK; // why there is none; an error in our own process has no code
+    bool is_new = false;                                  // it was created for the request
 
     explicit operator bool() const { return con != nullptr; }
 };

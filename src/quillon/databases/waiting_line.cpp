@@ -13,6 +13,7 @@
 #include "process/threads/periodic_actions.h"
 #include "quillon/databases/connection_choice.h"
 #include "quillon/databases/queue_length.h"
+#include "quillon/reports/connection_count.h"
 #include "quillon/reports/log.h"
 #include "quillon/state/connection_state.h"
 #include "quillon/state/process_state.h"
@@ -55,13 +56,19 @@ TCHOSENCONNECTION choose(const TCONNECTIONWISH& wish, const std::string& creatio
 // Returns the reason why the request still waits, or nothing if a connection has taken it.
 std::optional<TRESULTCODE> hand_over(const TCONNECTIONWISH& wish, Request& request) {
     const std::string creation_text(request->fields().Comment);
-    for (;;) {
-        const TCHOSENCONNECTION chosen = choose(wish, creation_text);
+    // A script can connect a page connection again before it is open, so its requests stay together.
+    request->any_connection = wish.dbTransId == 0 && request->kind != TREQUESTKIND::PG_CONNECT;
+    TCHOSENCONNECTION chosen;
+    {
+        const synchro::Guard guard(wish.database->lock);
+        chosen = choose(wish, creation_text);
         if (!chosen) return chosen.result;
         Check_Queue_Length(*chosen.con);
-        if (Queue_Request(*chosen.con, request)) return std::nullopt;
-        // The connection has just ended. It will not be chosen again.
+        if (!Queue_Silently(*chosen.con, request)) return TRESULTCODE::OTHER_ERROR;
     }
+    chosen.con->MsgQueue.wake();
+    if (chosen.is_new) Send_Connection_Count(*wish.database);
+    return std::nullopt;
 }
 
 // A request waits for all earlier requests that need the same kind of connection. But work in a database transaction only waits

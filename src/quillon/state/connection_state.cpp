@@ -53,6 +53,12 @@ void Note_Served(TCONDETAIL& con) {
     if (!is_ending(con) && con.state != LIVE) con.state = state_at_rest(con);
 }
 
+void Note_Idle(TCONDETAIL& con) {
+    const synchro::Guard guard(con.database->lock);
+    if (con.state == NORMAL) con.state = state_at_rest(con);
+    con.is_idle = true;
+}
+
 void Note_Standby(TCONDETAIL& con) {
     const synchro::Guard guard(con.database->lock);
     if (!is_ending(con)) con.state = INIT;

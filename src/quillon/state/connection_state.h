@@ -8,6 +8,7 @@
 //     Note_Unused         its thread, idle   INIT, LIVE           NORMAL when its time is over
 //                                            AVAIL, NORMAL        ZOMBIE when its time is over; else a transaction's
 //                                                                 goes back to the pool's keys, AVAIL
+//     Note_Idle           its thread         NORMAL               AVAIL without handles
 //     Note_Standby        its thread         AVAIL, NORMAL, LIVE  INIT
 //     Connect_Ending      its thread         any                  ZOMBIE (databases.h)
 //
@@ -44,6 +45,9 @@ void Note_Opened(TCONDETAIL& con);
 
 // Called after every request, executed or refused, and after a repair between two requests.
 void Note_Served(TCONDETAIL& con);
+
+// The thread begins to wait for a request. The last one that was queued for it may have been executed on another connection.
+void Note_Idle(TCONDETAIL& con);
 
 // The connection has been closed, and will be opened again when the process is active.
 void Note_Standby(TCONDETAIL& con);

@@ -14,6 +14,10 @@ TPROTECTEDTREE<CDB_CONNECTOBJ>& databases() {
     return registry;
 }
 
+bool Is_Same_Place(const TDBDEFINITION& one, const TDBDEFINITION& other) {
+    return one.connection.data_source == other.connection.data_source && one.connection.user_name == other.connection.user_name;
+}
+
 std::shared_ptr<TDBDETAIL> Lookup_Locked(std::uint32_t id) {
     const auto found = databases().Find(id);
     return found ? found->Det : nullptr;

@@ -40,6 +40,9 @@ struct TDBDEFINITION {
     std::string_view name() const { return object.item.object_name; }
 };
 
+// Whether both definitions reach the same place: they have the same data source and user.
+bool Is_Same_Place(const TDBDEFINITION& one, const TDBDEFINITION& other);
+
 // How long a request may take before it is reported; 0 seconds: for ever.
 struct TDURATIONLIMIT {
     std::atomic<std::int32_t> seconds = 0;

@@ -40,26 +40,36 @@ TREFRESHBATCH::~TREFRESHBATCH() {
 TMSGQUEUEEL::TMSGQUEUEEL(std::unique_ptr<m::CMESSAGE> request)
     : known(class_of(*request)), message(std::move(request)), kind(known.kind) {}
 
-bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
+bool Queue_Silently(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
     std::shared_ptr<TOPENING> opening;
     if (request->known.opens_handle)
         opening = std::make_shared<TOPENING>(request->fields().TransactId, request->kernel_connection);
     request->opening = opening;
     if (!request->database) request->database = con.database->definition.get();
-    {
-        // The connection may have begun to end after it was chosen for the request.
-        const synchro::Guard guard(con.database->lock);
-        request->is_queued = true;
-        if (!con.MsgQueue.put_silently(request)) {
-            request->is_queued = false;
-            return false;
-        }
-        if (opening) con.openings.push_back(std::move(opening));
-        Note_Queued(con);
+    // The connection may have begun to end after it was chosen for the request.
+    const synchro::Guard guard(con.database->lock);
+    request->is_queued = true;
+    if (con.is_idle.exchange(false)) request->any_connection = false; // the worker takes it at once
+    const bool may_move = request->any_connection;
+    if (!con.MsgQueue.put_silently(request)) {
+        request->is_queued = false;
+        return false;
     }
+    if (may_move) ++con.movable;
+    if (opening) con.openings.push_back(std::move(opening));
+    Note_Queued(con);
     raise_peak(con.queue_peak, std::max(con.MsgQueue.Length(), 1)); // 0 if the worker has already taken the request
+    return true;
+}
+
+bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request) {
+    if (!Queue_Silently(con, request)) return false;
     con.MsgQueue.wake();
     return true;
+}
+
+void Request_Taken(TCONDETAIL& con, const TMSGQUEUEEL& request) {
+    if (request.any_connection) --con.movable;
 }
 
 void Request_Done(TCONDETAIL& con, const TMSGQUEUEEL& request) {

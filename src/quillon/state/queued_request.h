@@ -62,6 +62,7 @@ struct TMSGQUEUEEL {
     std::shared_ptr<const TREFRESHBATCH> refresh;
     bool refresh_queued = false; // the browser has an earlier refresh in the queue, so this one can be skipped
     bool is_queued = false;      // for a worker
+    bool any_connection = false; // of its pool can execute it, and may take it out of the queue
     std::int64_t arrival = rt_util::Now();
     std::int32_t kernel_connection = client::Request_Connection; // by which it came, and its answers are sent
 };
@@ -69,6 +70,12 @@ struct TMSGQUEUEEL {
 // Puts the request into the worker's queue. Returns false when the worker has ended. The caller then keeps the request, and
 // must see that its sender gets an answer.
 [[nodiscard]] bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request);
+// The same for a caller that holds the database's lock. It must wake the worker, with `MsgQueue.wake`, after it has released
+// the lock.
+[[nodiscard]] bool Queue_Silently(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request);
+
+// The request has left the connection's queue. Call this under the hold of the database's lock under which it was taken.
+void Request_Taken(TCONDETAIL& con, const TMSGQUEUEEL& request);
 
 // The worker has finished the request. If the request was to open a handle, the handle exists now or never will.
 void Request_Done(TCONDETAIL& con, const TMSGQUEUEEL& request);

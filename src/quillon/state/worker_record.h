@@ -76,6 +76,8 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     std::atomic<bool> IsBrowseConn;                  // and for browsers
     std::string creation_text;                       // read under the lock, too
     std::vector<std::shared_ptr<TOPENING>> openings; // the same; until their requests are done
+    std::atomic<bool> is_idle = true;                // its thread waits, and will take the next request at once
+    std::int32_t movable = 0;                        // the requests in the queue that other connections may take
 
     // --- the way to the thread: put requests in with `Queue_Request`
     semqueue::TSEMQUEUE<TMSGQUEUEEL> MsgQueue;

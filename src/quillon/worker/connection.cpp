@@ -12,6 +12,7 @@
 #include "quillon/state/worker_position.h"
 #include "quillon/worker/close.h"
 #include "quillon/worker/dbctx.h"
+#include "quillon/worker/next_request.h"
 
 namespace utility {
 
@@ -64,7 +65,7 @@ bool WorkerConnection::connect_patiently(std::string_view text) {
     for (std::int32_t failures = 0;;) {
         while (!may_connect()) {
             while (is_off()) { // requests that arrive now are refused immediately
-                const auto request = con.MsgQueue.Get(0);
+                const auto request = Next_Request(con, 0);
                 if (!request) break;
                 refuse_off(*request);
             }

@@ -13,6 +13,7 @@
 #include "quillon/reports/log.h"
 #include "quillon/state/db_log.h"
 #include "quillon/state/process_state.h"
+#include "quillon/worker/next_request.h"
 #include "quillon/worker/worker.h"
 
 namespace utility {
@@ -40,7 +41,7 @@ private:
     // Returns null if no request has arrived in time.
     std::unique_ptr<TMSGQUEUEEL> next_request() {
         const IdleWait waiting(con_);
-        return con_.MsgQueue.Get(Wait_Time(con_));
+        return Next_Request(con_, Wait_Time(con_));
     }
 
     // Waits for a request and executes it. Returns false when the thread must end.
