@@ -22,23 +22,13 @@ bool may_take(const TCONDETAIL& con) {
            !nrstruct_sql::Is_Not_Open(con) && !con.lock_holder;
 }
 
-std::int64_t arrival_of_first(const TCONDETAIL& con, const auto& is_wanted) {
-    std::int64_t arrival = std::numeric_limits<std::int64_t>::max();
-    con.MsgQueue.contains([&](const TMSGQUEUEEL& request) {
-        if (!is_wanted(request)) return false;
-        arrival = request.arrival;
-        return true;
-    });
-    return arrival;
-}
-
 Request take_own(TCONDETAIL& con) {
     Request request = con.MsgQueue.Get(0);
     if (request) Request_Taken(con, *request);
     return request;
 }
 
-// Takes a request from another connection of the pool, if it has waited longer than those of this connection.
+// Takes the request of the pool that has waited for the longest time.
 Request take_from_pool(TCONDETAIL& con) {
     const auto database = con.database->definition.get();
     if (!may_take(con) || database->parameters.OFF) return nullptr;
@@ -49,14 +39,18 @@ Request take_from_pool(TCONDETAIL& con) {
                Is_Same_Place(*request.database, *database);
     };
     TCONDETAIL* from = nullptr;
-    std::int64_t earliest = arrival_of_first(con, [](const TMSGQUEUEEL&) { return true; });
+    std::int64_t earliest = std::numeric_limits<std::int64_t>::max();
     con.database->connects.Iterate([&](const CLOGCONNECT& element) {
         TCONDETAIL& other = *element.Det;
-        if (&other == &con || other.movable == 0 || !other.Task_NTC || other.IsBrowseConn != con.IsBrowseConn) return;
-        const std::int64_t arrival = arrival_of_first(other, can_move);
-        if (arrival >= earliest) return;
-        earliest = arrival;
-        from = &other;
+        if (other.movable == 0 || !other.Task_NTC || other.IsBrowseConn != con.IsBrowseConn) return;
+        other.MsgQueue.contains([&](const TMSGQUEUEEL& request) {
+            if (!can_move(request)) return false;
+            if (request.arrival < earliest) {
+                earliest = request.arrival;
+                from = &other;
+            }
+            return true;
+        });
     });
     if (!from) return nullptr;
     Request request = from->MsgQueue.take_first(can_move);
@@ -77,8 +71,8 @@ Request Next_Request(TCONDETAIL& con, std::int32_t timeout) {
         // A request gets its connection under the same lock. So this function finds the request, or the request finds the idle
         // connection.
         const synchro::Guard guard(con.database->lock);
-        if (Request other = take_from_pool(con)) return other;
         if (Request own = take_own(con)) return own;
+        if (Request other = take_from_pool(con)) return other;
         Note_Idle(con);
     }
     Request own = con.MsgQueue.Get(timeout);

@@ -1,7 +1,8 @@
 // Gives a worker its next request.
 //
-// Each request is put into the queue of one connection, but most of them do not have to stay there: a worker takes the request
-// of its pool that has waited for the longest time. So a slow or hanging request only delays those that need its connection.
+// Each request is put into the queue of one connection, but most of them do not have to stay there: a worker whose own queue is
+// empty takes the request of its pool that has waited for the longest time. So a slow or hanging request only delays those that
+// need its connection.
 #pragma once
 
 #include <cstdint>

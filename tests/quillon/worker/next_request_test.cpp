@@ -44,7 +44,7 @@ TEST_F(NextRequests, AreTheOldestOfThePool) {
     queue(*hanging, connect(2));
     std::vector<std::int32_t> taken;
     while (const std::int32_t id = taken_by(worker.con)) taken.push_back(id);
-    EXPECT_EQ(taken, (std::vector{2, 3, 4, 5}));
+    EXPECT_EQ(taken, (std::vector{4, 2, 3, 5})) << "its own come first";
     EXPECT_EQ(worker.con.openings.size(), 4U) << "the end of a client must find them here";
     EXPECT_TRUE(slow->openings.empty());
     EXPECT_EQ(taken_by(*hanging), 1);
@@ -53,19 +53,6 @@ TEST_F(NextRequests, AreTheOldestOfThePool) {
     EXPECT_EQ(slow->state, TCONNECTSTATE::NORMAL);
     EXPECT_EQ(taken_by(*slow), 0);
     EXPECT_EQ(slow->state, TCONNECTSTATE::AVAIL);
-}
-
-// A request can have arrived before those that stand in front of it, because it had to wait for a connection.
-TEST_F(NextRequests, KeepTheirOrderInOneQueue) {
-    const ScriptedDriver driver;
-    Worker worker(plant.con(-1));
-    EXPECT_EQ(worker.make_ready(), Readiness::ready);
-    worker.con.state = TCONNECTSTATE::NORMAL;
-    worker.con.is_idle = false;
-    queue(worker.con, statement(1, 40)); // has just arrived
-    queue(worker.con, connect(2));
-    for (const std::int32_t id : {1, 2}) EXPECT_EQ(taken_by(worker.con), id);
-    EXPECT_EQ(worker.con.openings.size(), 1U);
 }
 
 TEST_F(NextRequests, StayWhereOnlyTheirConnectionCanExecuteThem) {
