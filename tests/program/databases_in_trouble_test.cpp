@@ -134,9 +134,9 @@ TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
     database.client("CREATE TABLE texts AS SELECT id, repeat('x', 1900) AS text FROM generate_series(1, 1100) id;");
     run("structure TEXT id:INT text:TEXT");
     run("table TEXTS PLANT TEXT public.texts");
-    const auto is_idle = [&] {
-        return database.client("SELECT count(*) FROM pg_stat_activity WHERE datname = current_database() AND "
-                               "state = 'active' AND pid <> pg_backend_pid();") == "0\n";
+    const auto has_session = [&](const std::string& condition) {
+        return database.client("SELECT count(*) FROM pg_stat_activity WHERE datname = current_database() AND " + condition +
+                               " AND pid <> pg_backend_pid();") != "0\n";
     };
     for (const std::string request : {"select PLANT TXT SELECT text FROM public.texts", "read TEXTS"}) {
         run("read_slowly 2000000"); // one answer in a second
@@ -149,7 +149,9 @@ TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
                     ++answers;
                 });
             }
-            for (int idle = 0; idle < 20;) idle = is_idle() ? idle + 1 : 0; // the database has executed all that it gets
+            // The database has executed all that it gets.
+            for (int idle = 0; idle < 20;) idle = has_session("state = 'active'") ? 0 : idle + 1;
+            EXPECT_FALSE(has_session("xact_start < now() - interval '2 seconds'")) << request << " keeps its locks while the answer waits";
             const int before = answers;
             expect({{"select OTHER INT SELECT 1", "OK\n1"}});
             EXPECT_LT(answers - before, 15) << request;

@@ -14,6 +14,8 @@ namespace utility {
 
 namespace {
 
+constexpr std::size_t most_waiting = 1 << 20; // bytes for the kernel
+
 bool is_large(const m::CMESSAGE& message) {
     constexpr std::size_t limit = 64 * 1024;
     if (const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(&message)) return rows->Rows.size() > limit;
@@ -38,12 +40,11 @@ private:
 } // namespace
 
 bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted) {
-    constexpr std::size_t limit = 1 << 20;
     constexpr std::chrono::milliseconds between_looks{100};
     const NetworkWait waiting(con);
     client::Room room = client::Room::full;
     while (room == client::Room::full) {
-        room = client::Wait_For_Room(limit, between_looks);
+        room = client::Wait_For_Room(most_waiting, between_looks);
         if (!is_wanted()) return false;
     }
     return room == client::Room::free;
@@ -59,6 +60,12 @@ void Send_When_There_Is_Room(TCONDETAIL& con, Answer answer) {
     }
     Wait_For_Room(con, [] { return true; });
     Send(std::move(answer)); // this does nothing if the kernel connection has ended
+}
+
+bool Send_If_There_Is_Room(Answer& answer) {
+    if (is_large(*answer.message) && client::Wait_For_Room(most_waiting, {}) == client::Room::full) return false;
+    Send(std::move(answer));
+    return true;
 }
 
 } // namespace utility

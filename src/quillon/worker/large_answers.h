@@ -21,4 +21,7 @@ bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted);
 // does so, because otherwise all of them would find the same room.
 void Send_When_There_Is_Room(TCONDETAIL& con, Answer answer);
 
+// The same without waiting. Returns false if there is no room; the caller then keeps the answer.
+bool Send_If_There_Is_Room(Answer& answer);
+
 } // namespace utility

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "foundation/text/numbers/image.h"
 #include "messages/m-db/answers.h"
@@ -44,6 +45,7 @@ public:
         worker_.close_own_handle();
         Db_Trace(con_, label_ + " END");
         if (refusal) return worker_.refuse(*refusal);
+        for (Answer& block : kept_) Send_When_There_Is_Room(con_, std::move(block));
         worker_.answer(std::move(answer_));
     }
 
@@ -71,8 +73,7 @@ private:
                                .rows = request_.MaxRows,
                                .row_limit = con_.parameters().MR,
                                .send_block = [&](const global::TUNIVAL& block) {
-                                   Send_When_There_Is_Room(con_, {rows_answer(block, sent), priority_});
-                                   ++sent;
+                                   send_or_keep({rows_answer(block, sent++), priority_});
                                }};
         worker_.at(U_DATABASECONTROL(9));
         const TREADROWS result = EventRead(reading, con_, worker_.caller());
@@ -83,6 +84,11 @@ private:
         if (result.has_more) answer->status.result = TRESULTCODE::TOO_MANY_ROWS_IN_SELECT;
         answer_ = std::move(answer);
         return std::nullopt;
+    }
+
+    // The statement that reads the rows can lock the table, so it must not wait for the network.
+    void send_or_keep(Answer block) {
+        if (!kept_.empty() || !Send_If_There_Is_Room(block)) kept_.push_back(std::move(block));
     }
 
     std::unique_ptr<m::db::CDB_ANSREADMSG> rows_answer(const global::TUNIVAL& rows, std::int32_t counter) const {
@@ -174,6 +180,7 @@ private:
     const std::uint32_t priority_;
     TableRequest rows_;
     const std::string& label_;
+    std::vector<Answer> kept_;            // the first blocks of the answer, as far as they had to wait
     std::unique_ptr<m::CMESSAGE> answer_; // set after success
 };
 
