@@ -578,6 +578,24 @@ TEST_F(TrueAnswersOfPostgresql, OnlyAScriptsOwnPreparedStatementsCanBeRemoved) {
     }
 }
 
+// Its driver begins no transaction for a text that begins in this way.
+TEST_F(TrueAnswersOfPostgresql, ARollbackAlsoUndoesWhatFollowsAnUpkeepStatement) {
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
+    for (const std::string road : {"execute in ", "select PLANT@t INT ", "prepare in INT ", "call in (1) "}) {
+        for (const std::string first : {"REINDEX TABLE t", "CHECKPOINT"}) {
+            const std::string request = road + first + "; INSERT INTO t VALUES ('n', 4)";
+            EXPECT_TRUE(run(request).outcome.starts_with("OK")) << request;
+            expect({{"rollback t", "OK"}});
+            EXPECT_EQ(rows(), at_first) << request;
+        }
+    }
+    // Alone, such a statement is executed outside of the transaction, so a later error cannot undo it.
+    EXPECT_TRUE(run("execute in VACUUM t").outcome.starts_with("OK"));
+    expect_failure("execute in SELECT 1 / 0");
+    expect({{"insert T@t ('m', 3)", "OK"}, {"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "m|3\n"s);
+}
+
 TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
     database.client("CREATE TRIGGER never BEFORE INSERT ON t WHEN NEW.v < 0 BEGIN SELECT RAISE(ROLLBACK, 'negative'); END;");
     run("database PLANT " + database.data_source() + " NTC=1");

@@ -206,6 +206,8 @@ Effects effects_of(std::string_view sql, Dialect dialect) {
     Effects effects{.ends_transaction = has_statement(sql, dialect, {"COMMIT", "END", "ROLLBACK", "ABORT"})};
     if (dialect == Dialect::postgresql) {
         effects.sets_savepoint = has_statement(sql, dialect, {"SAVEPOINT"});
+        effects.begins_with_upkeep =
+            is_one_of(Tokens(sql, dialect).next_word(), {"REINDEX", "CLUSTER", "CHECKPOINT", "VACUUM"});
         effects.changes_settings = changes_settings_of_postgresql(sql);
     } else if (dialect == Dialect::mariadb) {
         effects.locks_tables = locks_tables(sql);

@@ -25,6 +25,10 @@ struct Effects {
     // If a transaction begins with a SAVEPOINT, PostgreSQL's driver rolls it back as a whole when the next statement fails.
     // Inside a client's transaction, Quillon executes `SELECT 1` before such a SAVEPOINT.
     bool sets_savepoint = false;
+    // PostgreSQL's driver begins no transaction for a text whose first word is REINDEX, CLUSTER, CHECKPOINT or VACUUM, because
+    // some of these statements cannot run in one. If there are other statements in the text, the server would commit them at
+    // once. Quillon then puts a comment before the text, so that the driver does not find the word.
+    bool begins_with_upkeep = false;
     bool changes_settings = false; // those in session_settings.h
     // MariaDB's locks outlive their transaction. Quillon releases them when the handle that has taken them is closed.
     bool locks_tables = false;

@@ -97,6 +97,8 @@ SQLRETURN Statement::send(const SqlText& sql, decltype(&SQLPrepare) narrow, decl
 std::optional<std::string> Statement::other_form(const std::string& text) const {
     const DriverFacts& driver = connection_->driver;
     if (driver.knows_two_quotes) return readable_by_driver(text);
+    if (text_.effects.begins_with_upkeep && auxutil::May_Have_Second_Statement(text, driver.dialect))
+        return "/**/" + keeping_prepared(text).value_or(text);
     if (driver.overlooks_deallocation) return keeping_prepared(text);
     // A text that may only read must stay as it is: the driver has to tell its columns before it is executed. If there are any,
     // it reads them correctly.
@@ -151,7 +153,8 @@ void Statement::note_effects() const {
 
 SQLRETURN Statement::note_work(SQLRETURN executed) const {
     if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
-    connection_->transaction.has_work = true;
+    const bool is_outside = text_.effects.begins_with_upkeep && !text_.is_hidden; // the driver has begun no transaction for it
+    if (!is_outside) connection_->transaction.has_work = true;
     if (text_.effects.ends_transaction) follow_own_end(*connection_);
     return executed;
 }

@@ -178,7 +178,6 @@ void SessionContext::vacuum(TCONDETAIL& con) {
     vacuumed_ = rt_util::Now();
     emptyings_ = 0;
     Exec_Direct_Once(con, with_table("VACUUM FREEZE "));
-    con.transaction.has_work = false; // the statement has worked outside of transactions
 }
 
 } // namespace utility
