@@ -107,4 +107,8 @@ int control(const Socket& socket, SocketRequest& request) {
     return error;
 }
 
+int limit_unsent(const Socket& socket, int bytes) {
+    return socket.set_option(IPPROTO_TCP, TCP_NOTSENT_LOWAT, std::as_bytes(std::span(&bytes, 1)));
+}
+
 } // namespace platform

@@ -50,5 +50,7 @@ int set_option(const Socket& socket, SocketLevel level, const SocketOption& opti
 // `option.Name` selects the option. The function fills the fields that belong to it.
 int get_option(const Socket& socket, SocketLevel level, SocketOption& option);
 int control(const Socket& socket, SocketRequest& request);
+// Limits the number of bytes that a stream socket takes over before it can send them.
+int limit_unsent(const Socket& socket, int bytes);
 
 } // namespace platform

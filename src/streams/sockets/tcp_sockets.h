@@ -30,6 +30,10 @@ bool Set_No_Delay(const commsocket::TSOCKET& socket, bool enabled);
 // Without this, it would never end, and neither would the thread that reads from it.
 void notice_lost_peer(const commsocket::TSOCKET& socket);
 
+// The socket takes over about half a megabyte more than the network can carry at present. Without this, it would take several
+// megabytes, and on a slow network, each later message would wait behind them.
+void keep_unsent_bytes_few(const commsocket::TSOCKET& socket);
+
 // These functions transfer all bytes or fail. They wait as long as the peer needs.
 bool Send_All(const commsocket::TSOCKET& socket, std::span<const std::uint8_t> bytes,
               const commsocket::Error_Sink& sink = nullptr);

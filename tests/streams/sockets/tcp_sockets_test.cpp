@@ -63,6 +63,18 @@ TEST(DicoCommsock, WholeBuffers) {
     EXPECT_FALSE(Receive_Exact(connection.accepted, std::span(received).first(16))) << "the peer has closed too early";
 }
 
+TEST(DicoCommsock, FewBytesWaitInTheSocket) {
+    const LocalConnection connection;
+    ASSERT_EQ(platform::set_option(connection.accepted.Handle, platform::SocketLevel::SOCKET_LEVEL,
+                                   {.Name = TOPTIONNAME::RECEIVE_BUFFER, .Size = 64 * 1024}),
+              0);
+    keep_unsent_bytes_few(connection.connecting);
+    const std::vector<std::uint8_t> bytes(16 * 1024);
+    std::size_t taken = 0;
+    while (const std::size_t count = connection.connecting.Handle.send_at_once(bytes).count) taken += count;
+    EXPECT_LT(taken, 1'500'000U);
+}
+
 TEST(DicoCommsock, StopWinsOverData) {
     LocalConnection connection;
     std::array<std::uint8_t, 4> buffer{};
