@@ -8,6 +8,8 @@
 #include <thread>
 #include <vector>
 
+#include "tests/kernel/blob_requests.h"
+#include "tests/kernel/words/blob_words.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/program/database_run.h"
 #include "tests/program/silent_server.h"
@@ -151,7 +153,8 @@ TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
             }
             // The database has executed all that it gets.
             for (int idle = 0; idle < 20;) idle = has_session("state = 'active'") ? 0 : idle + 1;
-            EXPECT_FALSE(has_session("xact_start < now() - interval '2 seconds'")) << request << " keeps its locks while the answer waits";
+            EXPECT_FALSE(has_session("xact_start < now() - interval '2 seconds'"))
+                << request << " keeps its locks while the answer waits";
             const int before = answers;
             expect({{"select OTHER INT SELECT 1", "OK\n1"}});
             EXPECT_LT(answers - before, 15) << request;
@@ -159,6 +162,21 @@ TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
         }
         EXPECT_EQ(answers, 30);
     }
+}
+
+TEST_F(DatabasesInTrouble, ADownloadOverASlowNetworkLocksNothing) {
+    database.client("CREATE TABLE pictures (id INTEGER PRIMARY KEY, data BYTEA);"
+                    "INSERT INTO pictures VALUES (1, repeat('x', 30000000)::bytea);");
+    run("structure PICTURE id:INT");
+    run("table PICTURES PLANT PICTURE public.pictures");
+    run("read_slowly 2000000");
+    const stand_in::BlobTransfer transfer(kernel, stand_in::blob_request(words.names(), "PICTURES data 65536 (1)"));
+    transfer.next();
+    database.client("SET lock_timeout = '2s'; ALTER TABLE pictures ADD extra INTEGER;");
+    run("read_slowly 0");
+    std::size_t received = 0;
+    EXPECT_EQ(stand_in::outcome_of(*transfer.answer([&](stand_in::Bytes block) { received += block.size(); })), "OK");
+    EXPECT_EQ(received, 30'000'000U - 65'536U);
 }
 
 // The quick requests keep the other connection busy, so that some of the later ones are queued behind the slow one.

@@ -71,6 +71,8 @@ private:
     }
 
     bool read_blocks() {
+        // Sending the blocks can take long. The driver has the row already, so the table need not stay locked until then.
+        if (!ending_closes_cursors(connection_)) end_reading(connection_);
         const std::size_t size = reading_.block_size;
         for (Block block;; block.clear()) {
             bool is_read = true;
