@@ -54,6 +54,7 @@ Request take_from_pool(TCONDETAIL& con) {
     });
     if (!from) return nullptr;
     Request request = from->MsgQueue.take_first(can_move);
+    if (!request) return take_from_pool(con); // the other worker has just taken it
     Request_Taken(*from, *request);
     if (const auto opening = std::ranges::find(from->openings, request->opening); opening != from->openings.end()) {
         con.openings.push_back(std::move(*opening));
