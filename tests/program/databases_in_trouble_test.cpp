@@ -4,6 +4,7 @@
 #include <chrono>
 #include <filesystem>
 #include <iterator>
+#include <map>
 #include <string>
 #include <thread>
 #include <vector>
@@ -177,6 +178,28 @@ TEST_F(DatabasesInTrouble, ADownloadOverASlowNetworkLocksNothing) {
     std::size_t received = 0;
     EXPECT_EQ(stand_in::outcome_of(*transfer.answer([&](stand_in::Bytes block) { received += block.size(); })), "OK");
     EXPECT_EQ(received, 30'000'000U - 65'536U);
+}
+
+// Otherwise, an overloaded network would be busy with answers for which nobody waits any more.
+TEST_F(DatabasesInTrouble, ALargeResultIsNotSentToAClientThatHasGivenUp) {
+    m::db::CSQL_SELECTMSG request;
+    request.DbTableId = static_cast<std::uint32_t>(words.number("PLANT"));
+    request.colKinds.push_back(global::TUNIVALKIND::TXT);
+    request.MaxRows = 100'000;
+    request.Statement = "SELECT repeat('x', 1900) FROM generate_series(1, 5000)";
+    run("read_slowly 2000000");
+    std::vector<std::int32_t> numbers;
+    for (int count = 0; count < 5; ++count) {
+        numbers.push_back(request.TransactId = stand_in::next_request());
+        kernel.send(request);
+    }
+    expect({{"select OTHER INT SELECT 1", "OK\n1"}});
+    for (const std::int32_t number : numbers) stand_in::close(kernel, number);
+    expect({{"select OTHER INT SELECT 2", "OK\n2"}});
+    run("read_slowly 0");
+    std::map<std::string, int> outcomes;
+    for (const std::int32_t number : numbers) ++outcomes[answer(number)];
+    EXPECT_GT(outcomes["TR_ERROR OTHER_ERROR"], 1);
 }
 
 // The quick requests keep the other connection busy, so that some of the later ones are queued behind the slow one.

@@ -50,16 +50,19 @@ bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted) {
     return room == client::Room::free;
 }
 
-void Send_When_There_Is_Room(TCONDETAIL& con, Answer answer) {
-    if (!is_large(*answer.message)) return Send(std::move(answer));
+bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function<bool()>& is_wanted) {
     static platform::OrderedMutex& turn = *new platform::OrderedMutex(platform::LockPlace::large_answer);
     std::unique_lock guard(turn, std::defer_lock);
-    {
-        const NetworkWait waiting(con);
-        guard.lock();
+    if (is_large(*answer.message)) {
+        {
+            const NetworkWait waiting(con);
+            guard.lock();
+        }
+        if (is_wanted()) Wait_For_Room(con, is_wanted);
+        if (!is_wanted()) return false;
     }
-    Wait_For_Room(con, [] { return true; });
     Send(std::move(answer)); // this does nothing if the kernel connection has ended
+    return true;
 }
 
 bool Send_If_There_Is_Room(Answer& answer) {

@@ -18,8 +18,9 @@ namespace utility {
 bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted);
 
 // Sends an answer of a worker. An answer with more than 64 KiB of rows, or of a BLOB, first waits for room. Only one at a time
-// does so, because otherwise all of them would find the same room.
-void Send_When_There_Is_Room(TCONDETAIL& con, Answer answer);
+// does so, because otherwise all of them would find the same room. Returns false, and has not sent a large answer, if
+// `is_wanted` returns false before there is room.
+bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function<bool()>& is_wanted);
 
 // The same without waiting. Returns false if there is no room; the caller then keeps the answer.
 bool Send_If_There_Is_Room(Answer& answer);

@@ -78,7 +78,9 @@ void Worker::answer(std::unique_ptr<m::CMESSAGE> message) { answer({std::move(me
 
 void Worker::answer(Answer answer) {
     if (is_answered_) return;
-    Send_When_There_Is_Room(con, std::move(answer));
+    const TOPENING* const opening = request_ ? request_->opening.get() : nullptr;
+    const auto is_wanted = [=] { return !opening || opening->id == 0 || !opening->has_ended; }; // id 0 cannot be given up
+    if (!Send_When_There_Is_Room(con, std::move(answer), is_wanted)) return refuse({});
     is_answered_ = true;
 }
 

@@ -45,7 +45,7 @@ public:
         worker_.close_own_handle();
         Db_Trace(con_, label_ + " END");
         if (refusal) return worker_.refuse(*refusal);
-        for (Answer& block : kept_) Send_When_There_Is_Room(con_, std::move(block));
+        for (Answer& block : kept_) Send_When_There_Is_Room(con_, std::move(block), [] { return true; });
         worker_.answer(std::move(answer_));
     }
 
