@@ -69,6 +69,11 @@ public:
         lock_order::entering(place_, this, where_);
         mutex_.lock();
     }
+    bool try_lock() {
+        if (!mutex_.try_lock()) return false;
+        lock_order::entering(place_, this, where_);
+        return true;
+    }
     void unlock() {
         lock_order::left(place_, this);
         mutex_.unlock();

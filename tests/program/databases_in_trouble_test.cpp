@@ -156,9 +156,9 @@ TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
             for (int idle = 0; idle < 20;) idle = has_session("state = 'active'") ? 0 : idle + 1;
             EXPECT_FALSE(has_session("xact_start < now() - interval '2 seconds'"))
                 << request << " keeps its locks while the answer waits";
-            const int before = answers;
+            const auto start = std::chrono::steady_clock::now();
             expect({{"select OTHER INT SELECT 1", "OK\n1"}});
-            EXPECT_LT(answers - before, 15) << request;
+            EXPECT_LT(std::chrono::steady_clock::now() - start, 7s) << request;
             run("read_slowly 0");
         }
         EXPECT_EQ(answers, 30);

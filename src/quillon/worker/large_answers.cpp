@@ -23,6 +23,11 @@ bool is_large(const m::CMESSAGE& message) {
     return blob && blob->data.size() > limit;
 }
 
+platform::OrderedMutex& turn() {
+    static platform::OrderedMutex& only = *new platform::OrderedMutex(platform::LockPlace::large_answer);
+    return only;
+}
+
 // A slow network must not look like a slow or hanging database.
 class NetworkWait {
 public:
@@ -51,8 +56,7 @@ bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted) {
 }
 
 bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function<bool()>& is_wanted) {
-    static platform::OrderedMutex& turn = *new platform::OrderedMutex(platform::LockPlace::large_answer);
-    std::unique_lock guard(turn, std::defer_lock);
+    std::unique_lock guard(turn(), std::defer_lock);
     if (is_large(*answer.message)) {
         {
             const NetworkWait waiting(con);
@@ -66,7 +70,9 @@ bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function
 }
 
 bool Send_If_There_Is_Room(Answer& answer) {
-    if (is_large(*answer.message) && client::Wait_For_Room(most_waiting, {}) == client::Room::full) return false;
+    std::unique_lock guard(turn(), std::defer_lock);
+    if (is_large(*answer.message) && (!guard.try_lock() || client::Wait_For_Room(most_waiting, {}) == client::Room::full))
+        return false;
     Send(std::move(answer));
     return true;
 }

@@ -43,6 +43,9 @@ void Sockets::accept_connections(const commsocket::TSOCKET& listener) try {
 void Sockets::hand_on(Accepted& accepted) {
     dcsd_sockaccept::CDCSD_SOCKACCEPT* acceptor = nullptr;
     dico_commsock::Set_No_Delay(accepted.socket, true);
+    // Otherwise, up to 32 MB could wait on this side for a kernel that reads slowly.
+    commsocket::Set_Socket_Option(accepted.socket, commsocket::TSOCKETLEVEL::SOCKET_LEVEL,
+                                  {.Name = commsocket::TOPTIONNAME::RECEIVE_BUFFER, .Size = 1 << 20});
     if (dico_serviceid::TSERVICEID service{}; dico_commsock::Receive_Exact(accepted.socket, service)) {
         const std::scoped_lock guard(lock_);
         if (acceptors_.contains(service)) acceptor = acceptors_[service];
