@@ -58,13 +58,14 @@ protected:
 
     // Ends all sessions of the program, as a restart of the database server does.
     void end_sessions() const {
+        // First those that execute something, so that none of them gets a lock that another one has held.
         if (is(Engine::postgresql)) {
-            // First those that execute something, so that none of them gets a lock that another one has held.
             database.client("SELECT pg_terminate_backend(pid, 30000) FROM (SELECT pid FROM pg_stat_activity "
                             "WHERE datname = current_database() AND pid <> pg_backend_pid() ORDER BY state) AS sessions;");
             return;
         }
-        const std::string others = " FROM information_schema.processlist WHERE db = DATABASE() AND id <> CONNECTION_ID();";
+        const std::string others =
+            " FROM information_schema.processlist WHERE db = DATABASE() AND id <> CONNECTION_ID() ORDER BY command = 'Sleep';";
         for (std::string kills; !(kills = database.client("SELECT CONCAT('KILL ', id, ';')" + others)).empty();) {
             try {
                 database.client(kills);
