@@ -717,7 +717,8 @@ TEST_P(OfServers, ATransactionWritesTheRowsThatAreThereNow) {
     EXPECT_EQ(database.client("SELECT name FROM t WHERE length(picture) = 40000;"), "newer\n");
 }
 
-// With these isolation levels, an UPDATE of MariaDB passes over a row that is not committed yet if it reads the whole table.
+// With these isolation levels, an UPDATE of MariaDB passes over a row that is not committed yet if it reads the whole table. By
+// default, MariaDB 11.8 would wait for all such rows.
 TEST_F(TrueAnswersOfMariadb, ARowThatIsJustBeingInsertedIsWritten) {
     database.client(
         "CREATE TABLE numbered (id INTEGER, v INTEGER, data LONGBLOB DEFAULT 'x'); INSERT INTO numbered VALUES (1, 1, 'x');"
@@ -727,12 +728,13 @@ TEST_F(TrueAnswersOfMariadb, ARowThatIsJustBeingInsertedIsWritten) {
     run("structure NUMBERED id:INT v:INT");
     run("table ROWS PLANT NUMBERED numbered");
     const auto is_waiting = [&] {
-        return database.client("SELECT COUNT(*) FROM information_schema.innodb_trx JOIN information_schema.processlist ON "
-                               "id = trx_mysql_thread_id WHERE db = DATABASE() AND trx_state = 'LOCK WAIT';") == "1\n";
+        return database.client("SELECT COUNT(*) FROM information_schema.processlist WHERE db = DATABASE() AND "
+                               "id <> CONNECTION_ID() AND command <> 'Sleep' AND time_ms > 200;") == "1\n";
     };
-    for (const std::string level : {"READ COMMITTED", "READ UNCOMMITTED"}) {
+    for (const std::string level : {"READ-COMMITTED", "READ-UNCOMMITTED"}) {
         SCOPED_TRACE(level);
-        run("database OPEN " + database.data_source_with("InitStmt=SET SESSION TRANSACTION ISOLATION LEVEL " + level));
+        run("database OPEN " +
+            database.data_source_with("InitStmt=SET SESSION tx_isolation = '" + level + "', innodb_snapshot_isolation = OFF"));
         run("table SAME_ROWS OPEN NUMBERED numbered");
         for (const std::string request : {"update SAME_ROWS (2, 5)", "put_blob SAME_ROWS data 0 NULL (2)"}) {
             expect({{"begin t PLANT", "OK"}, {"insert ROWS@t (2, 0)", "OK"}});
