@@ -68,8 +68,8 @@ std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination,
 
 // For a caller that sends a lot of data, to be called between its messages. Waits, at most for `time`, until fewer than `limit`
 // bytes are waiting to be sent to the kernel. Returns `ended` while there is no connection, and if the connection by which the
-// thread's present request has come is not the current one. Never call this while you hold a lock: a slow kernel would block
-// every thread that needs the lock.
+// thread's present request has come is not the current one. Never call this while you hold a lock that is also needed for other
+// work than sending such data: a slow kernel would block every thread that needs the lock.
 using dcsp_stream_queuedmsg::Room;
 Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot = 0);
 

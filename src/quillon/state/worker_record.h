@@ -77,7 +77,7 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     std::string creation_text;                       // read under the lock, too
     std::vector<std::shared_ptr<TOPENING>> openings; // the same; until their requests are done
     std::atomic<bool> is_idle = true;                // its thread waits, and will take the next request at once
-    std::int32_t movable = 0;                        // the requests in the queue that other connections may take
+    std::int32_t movable = 0;                        // the requests that others may take; with 0, they do not search the queue
 
     // --- the way to the thread: put requests in with `Queue_Request`
     semqueue::TSEMQUEUE<TMSGQUEUEEL> MsgQueue;

@@ -13,8 +13,8 @@
 namespace utility {
 
 // Waits until less than 1 MiB is waiting to be sent to the kernel. Returns false if the kernel connection by which the request
-// has come ends before, or if `is_wanted` returns false. It is asked ten times a second. Only workers may call this, without
-// holding a lock.
+// has come ends before, or if `is_wanted` returns false. It is asked ten times a second. Only workers may call this, and
+// without a lock.
 bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted);
 
 // Sends an answer of a worker. An answer with more than 64 KiB of rows, or of a BLOB, first waits for room. Only one at a time

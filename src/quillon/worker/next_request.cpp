@@ -28,6 +28,18 @@ Request take_own(TCONDETAIL& con) {
     return request;
 }
 
+// Returns when the first of these requests has arrived; `never` if there is none.
+constexpr std::int64_t never = std::numeric_limits<std::int64_t>::max();
+std::int64_t arrival_of_first(const TCONDETAIL& con, const auto& is_wanted) {
+    std::int64_t arrival = never;
+    con.MsgQueue.contains([&](const TMSGQUEUEEL& request) {
+        const bool is_found = is_wanted(request);
+        if (is_found) arrival = request.arrival;
+        return is_found;
+    });
+    return arrival;
+}
+
 // Takes the request of the pool that has waited for the longest time.
 Request take_from_pool(TCONDETAIL& con) {
     const auto database = con.database->definition.get();
@@ -39,18 +51,14 @@ Request take_from_pool(TCONDETAIL& con) {
                Is_Same_Place(*request.database, *database);
     };
     TCONDETAIL* from = nullptr;
-    std::int64_t earliest = std::numeric_limits<std::int64_t>::max();
+    std::int64_t earliest = never;
     con.database->connects.Iterate([&](const CLOGCONNECT& element) {
         TCONDETAIL& other = *element.Det;
         if (other.movable == 0 || !other.Task_NTC || other.IsBrowseConn != con.IsBrowseConn) return;
-        other.MsgQueue.contains([&](const TMSGQUEUEEL& request) {
-            if (!can_move(request)) return false;
-            if (request.arrival < earliest) {
-                earliest = request.arrival;
-                from = &other;
-            }
-            return true;
-        });
+        const std::int64_t arrival = arrival_of_first(other, can_move);
+        if (arrival >= earliest) return;
+        earliest = arrival;
+        from = &other;
     });
     if (!from) return nullptr;
     Request request = from->MsgQueue.take_first(can_move);
