@@ -13,6 +13,7 @@
 #include "messages/m-o/browser.h"
 #include "messages/m-o/notices.h"
 #include "messages/m/control.h"
+#include "tests/kernel/rows_text.h"
 #include "tests/program/browser_run.h"
 
 namespace {
@@ -594,6 +595,37 @@ TEST_F(BrowsersOfPostgreSQL, RowsWithoutKeysAreEditedWhateverTheirTypes) {
     expect({{"set_cell b 1 2 ('cd')", "OK"}, {"set_cell b 1 4 (0.3)", "OK"}, {"set_cell b 1 4 (0.7)", "OK"}});
     EXPECT_EQ(database.client("SELECT b, d, EXTRACT(microseconds FROM e), g, h, i, j, k FROM odd;"),
               "cd    |0.7|5123456|1.50|3|infinity|infinity|-infinity\n");
+}
+
+// Both edits arrive after the table has got other keys, and before the page that was read with them has been sent.
+TEST_F(BrowsersOfPostgreSQL, ANewRowNeedsNoKeysOfTheOldPage) {
+    create_items(2);
+    run("browse b ITEMS 9 edit where (SELECT 1 FROM pg_sleep(0.3)) = 1 order id"); // so that a refresh takes some time
+    run("table ITEMS PLANT ITEM public.items 1,2");
+    run("defined");
+    const auto send = [&](auto request) {
+        const std::int32_t number = stand_in::number_of(request) = stand_in::next_request();
+        kernel.send(request);
+        return number;
+    };
+    m::db::CREFRESHTAB change;
+    change.DbTableId = static_cast<std::uint32_t>(words.number("ITEMS"));
+    const std::int32_t refresh = send(change);
+    m::o::DBSNV edit;
+    edit.ConnectId = words.number("b");
+    edit.Row = 1;
+    edit.Action = m::o::TBROWSEREDIT::DELETE;
+    const std::int32_t removal = send(edit);
+    std::string row = "(3, 'item 3', 0.5, NULL)";
+    edit.Action = m::o::TBROWSEREDIT::INSERT;
+    edit.value = stand_in::next_rows(row);
+    const std::int32_t insertion = send(edit);
+    const auto answer = [&](std::int32_t number) { return stand_in::outcome_of(*wait_for_answer(kernel, number).message); };
+    EXPECT_EQ(answer(refresh), "OK");
+    EXPECT_EQ(answer(removal), no_row);
+    EXPECT_EQ(answer(insertion), "OK");
+    EXPECT_EQ(stored("id"), "1\n2\n3\n");
+    run("refreshed b");
 }
 
 // SQLite treats an unknown column name as a text, unless the name is quoted in the right way.

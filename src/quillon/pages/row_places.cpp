@@ -56,14 +56,16 @@ bool are_same(const TBROWSERSTATE& old_page, std::int32_t old_row, const TBROWSE
 
 std::optional<std::vector<std::int32_t>> Row_Places(const TBROWSERSTATE& old_page, const TTABLECOLUMNS& old_table,
                                                     const TBROWSERSTATE& new_page, const TTABLECOLUMNS& new_table) {
-    if (!Still_Hold(old_table.definitions(), new_table.definitions())) return std::nullopt;
+    const TTABLEDEFINITIONS earlier = old_table.definitions(), later = new_table.definitions();
+    if (!Have_Same_Columns(earlier, later)) return std::nullopt;
+    std::vector<std::int32_t> places(old_page.current_rows.size());
+    if (!Still_Hold(earlier, later)) return places;
     const Columns columns = Identifying_Columns(old_table);
     std::map<Row, std::int32_t, ByValues> found(ByValues{columns});
     for (std::int32_t row = 1; row <= rows_of(new_page); ++row) {
         const auto [place, is_new] = found.try_emplace(Page_Row(new_page.page.page, row), row);
         if (!is_new) place->second = 0;
     }
-    std::vector<std::int32_t> places(old_page.current_rows.size());
     for (std::int32_t row = 1; row <= rows_of(old_page); ++row) {
         const auto place = old_page.has_row(row) ? found.find(Page_Row(old_page.page.page, row)) : found.end();
         if (place != found.end() && place->second != 0 && are_same(old_page, row, new_page, place->second, columns))

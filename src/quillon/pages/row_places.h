@@ -11,7 +11,8 @@
 namespace utility {
 
 // Returns the places for `ShownPages::replace`. A row is found by its keys or, in a table without keys, by all its values. It
-// is not found if it was deleted on the old page, or if several rows of the new page look the same.
+// is not found if it was deleted on the old page, if several rows of the new page look the same, or if the table has other keys
+// now.
 std::optional<std::vector<std::int32_t>> Row_Places(const TBROWSERSTATE& old_page, const TTABLECOLUMNS& old_table,
                                                     const TBROWSERSTATE& new_page, const TTABLECOLUMNS& new_table);
 

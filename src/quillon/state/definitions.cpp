@@ -11,7 +11,7 @@ namespace {
 
 bool is_same_table(const TTABLEDEFINITION& one, const TTABLEDEFINITION& other) {
     return one.database_id() == other.database_id() && one.table.table_name == other.table.table_name &&
-           one.table.key_columns == other.table.key_columns && one.table.structure_id == other.table.structure_id;
+           one.table.structure_id == other.table.structure_id;
 }
 
 bool begins(const CSTRUCTTYPDETAIL& earlier, const CSTRUCTTYPDETAIL& later) {
@@ -23,11 +23,15 @@ bool begins(const CSTRUCTTYPDETAIL& earlier, const CSTRUCTTYPDETAIL& later) {
 
 } // namespace
 
-bool Still_Hold(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later) {
+bool Have_Same_Columns(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later) {
     if (earlier.table != later.table && !is_same_table(*earlier.table, *later.table)) return false;
     if (earlier.structure == later.structure) return true;
     const auto& last = later.structure ? later.structure : later.withdrawn;
     return !last || (earlier.structure && begins(*earlier.structure, *last));
+}
+
+bool Still_Hold(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later) {
+    return earlier.table->table.key_columns == later.table->table.key_columns && Have_Same_Columns(earlier, later);
 }
 
 TTABLEDEFINITIONS TTABLEDETAIL::definitions() const {

@@ -71,9 +71,11 @@ struct TTABLEDEFINITIONS {
     std::shared_ptr<const CSTRUCTTYPDETAIL> withdrawn = {}; // its last definition in the second case
 };
 
-// Whether a request that was made under the earlier definitions still means the same under the later ones: they name the same
-// table, the same keys and the same columns, after which there may be new columns. A structure that was withdrawn counts as it
-// was defined last. One that was unknown before is a change.
+// Whether the definitions name the same table with the same columns, after which there may be new columns. A structure that was
+// withdrawn counts as it was defined last. One that was unknown before is a change.
+bool Have_Same_Columns(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later);
+// Whether a request that was made under the earlier definitions still means the same under the later ones: they also name the
+// same keys.
 bool Still_Hold(const TTABLEDEFINITIONS& earlier, const TTABLEDEFINITIONS& later);
 
 // The columns of a table as its database has reported them, together with the definitions for which it was asked.
