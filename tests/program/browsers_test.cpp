@@ -378,6 +378,28 @@ TEST_P(Browsers, WithoutKeysARowIsKnownByAllItsValues) {
     EXPECT_EQ(stored(), "1|twin\n1|twin\n3|NULL\n4|NULL\n5|Úsek\n");
 }
 
+// The database changes a second column of the edited row. On the page, this row then looks like another one.
+TEST_P(Browsers, ARowThatTheDatabaseHasChangedIsNotTakenForAnother) {
+    database.client("CREATE TABLE items (id INTEGER, name VARCHAR(9), changes INTEGER);"
+                    "INSERT INTO items VALUES (1, 'a', 0), (1, 'b', 0);");
+    database.client(is(Engine::sqlite)
+                        ? "CREATE TRIGGER counting AFTER UPDATE ON items BEGIN UPDATE items SET changes = OLD.changes + 1 "
+                          "WHERE rowid = NEW.rowid; END;"
+                    : is(Engine::mariadb)
+                        ? "CREATE TRIGGER counting BEFORE UPDATE ON items FOR EACH ROW SET NEW.changes = OLD.changes + 1;"
+                        : "CREATE FUNCTION count_up() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN NEW.changes = OLD.changes + "
+                          "1; RETURN NEW; "
+                          "END'; CREATE TRIGGER counting BEFORE UPDATE ON items FOR EACH ROW EXECUTE FUNCTION count_up();");
+    run("structure ITEM id:INT name:TEXT changes:INT");
+    run("table ITEMS PLANT ITEM " + table("items") + " 0");
+    run("browse b ITEMS 9 edit order name");
+    const std::string found = is(Engine::postgresql) ? "OK" : no_row; // this server returns the row as it has stored it
+    expect_brief({{"set_cell b 1 2 ('b')", "OK"}, {"set_cell b 1 2 ('c')", found}, {"set_cell b 2 1 (2)", "OK"}});
+    EXPECT_EQ(stored("*"), found == "OK" ? "1|c|2\n2|b|1\n" : "1|b|1\n2|b|1\n");
+    expect_brief({{"refresh b 1 9 order id", "2 = 0 + 2 + 0: 1..2"}, {"set_cell b 1 2 ('d')", "OK"}});
+    EXPECT_EQ(stored("id, name"), "1|d\n2|b\n");
+}
+
 TEST_F(BrowsersOfSQLite, AKeyThatThePageCannotShowNamesNoOtherRow) {
     const std::string pump(4000, 'p'); // the program reads at most this number of characters of a text
     database.client("CREATE TABLE items (id INTEGER, name VARCHAR(4));"

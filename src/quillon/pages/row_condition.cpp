@@ -83,12 +83,24 @@ bool has_lost_digits(const TUNIVALELEM& value, std::int32_t type) {
 
 class RowCondition {
 public:
-    RowCondition(const TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation)
+    RowCondition(const TBROWSERSTATE& state, const RowEdit& edit, const utility::RowNotes::Note* note,
+                 const Operation& operation)
         : select_(*state.select), table_(edit.table), row_(edit.row), operation_(operation), connection_(operation.connection),
-          keys_(key_columns(edit.table)), note_(state.notes.find(state.page.rows_before + edit.row)) {}
+          keys_(key_columns(edit.table)), note_(note) {}
 
     std::optional<TWHERE> make() const {
         if (keys_.empty() && note_ && !note_->printed_row.empty()) return printed_row();
+        const auto comparisons = compare_all();
+        return comparisons ? std::optional(join(*comparisons)) : std::nullopt;
+    }
+    // For the rows that this condition finds and the other one does not.
+    std::optional<TWHERE> make_without(const RowCondition& other) const {
+        const auto comparisons = compare_all(), excluded = other.compare_all();
+        return comparisons && excluded ? std::optional(join(*comparisons, *excluded)) : std::nullopt;
+    }
+
+private:
+    std::optional<std::vector<Comparison>> compare_all() const {
         std::vector<Comparison> comparisons;
         for (const std::int32_t column : Identifying_Columns(table_)) {
             std::optional<Comparison> comparison = compare(column);
@@ -98,10 +110,9 @@ public:
             }
             comparisons.push_back(*std::move(comparison));
         }
-        return join(comparisons);
+        return comparisons;
     }
 
-private:
     std::int32_t type_of(std::int32_t column) const {
         return table_.descriptions[static_cast<std::size_t>(column - 1)].sql_type;
     }
@@ -235,14 +246,27 @@ private:
         return {global::TUNIVALKIND::REC, global::RecordPayload{std::move(elements), 0, count}};
     }
 
-    TWHERE join(const std::vector<Comparison>& comparisons) const {
+    TWHERE join(const std::vector<Comparison>& comparisons, const std::vector<Comparison>& excluded = {}) const {
         TWHERE where;
         where.is_one_row = true;
         // Keys are bound with the types of their columns, but their number is limited.
-        where.keys.key_mode = std::ranges::count_if(comparisons, &Comparison::is_bound) <= most_keys;
+        where.keys.key_mode = std::ranges::count_if(comparisons, &Comparison::is_bound) +
+                                  std::ranges::count_if(excluded, &Comparison::is_bound) <=
+                              most_keys;
         std::vector<TUNIVALELEM> others;
+        append(where, comparisons, others);
+        if (!excluded.empty()) {
+            where.text += " AND CASE WHEN "; // NOT would leave out a row whose comparison with NULL is neither true nor false
+            append(where, excluded, others);
+            where.text += " THEN 0 ELSE 1 END = 1";
+        }
+        if (!where.keys.key_mode) where.values = record_of(std::move(others));
+        return where;
+    }
+
+    void append(TWHERE& where, const std::vector<Comparison>& comparisons, std::vector<TUNIVALELEM>& others) const {
         for (const Comparison& each : comparisons) {
-            if (!where.text.empty()) where.text += " AND ";
+            if (&each != comparisons.data()) where.text += " AND ";
             where.text += each.text;
             if (!each.is_bound()) continue;
             where.text += " = " + Comparable_Value(where.keys.key_mode ? Column_Marker(table_, each.column) : "#PAR#",
@@ -256,8 +280,6 @@ private:
                 others.push_back(each.value);
             }
         }
-        if (!where.keys.key_mode) where.values = record_of(std::move(others));
-        return where;
     }
 
     const TSELECTSTMT& select_;
@@ -277,7 +299,13 @@ std::vector<std::int32_t> Identifying_Columns(const TTABLECOLUMNS& table) {
 }
 
 std::optional<TWHERE> Row_Condition(const TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation) {
-    return RowCondition(state, edit, operation).make();
+    return RowCondition(state, edit, state.notes.find(state.page.rows_before + edit.row), operation).make();
+}
+
+std::optional<TWHERE> Others_Condition(const TBROWSERSTATE& state, const RowEdit& edit, const utility::RowNotes::Note& note,
+                                       const Operation& operation) {
+    const RowCondition present(state, edit, state.notes.find(state.page.rows_before + edit.row), operation);
+    return RowCondition(state, edit, &note, operation).make_without(present);
 }
 
 std::string Printed_Row(const TTABLECOLUMNS& table, const TDBCONNECTION& connection) {

@@ -18,6 +18,10 @@ std::vector<std::int32_t> Identifying_Columns(const utility::TTABLECOLUMNS& tabl
 // exactly, because the condition might then find another row. This is reported.
 std::optional<TWHERE> Row_Condition(const utility::TBROWSERSTATE& state, const RowEdit& edit, const Operation& operation);
 
+// The condition that will find the row after an update that leaves this note, without the row itself: it finds only others.
+std::optional<TWHERE> Others_Condition(const utility::TBROWSERSTATE& state, const RowEdit& edit,
+                                       const utility::RowNotes::Note& note, const Operation& operation);
+
 // For a driver that `prints_values`: the SQL expression for all values of a row as one text. After an update, a row without
 // keys is found again by this text, because triggers and column types may have changed the values that were written. Empty
 // where this is not needed.

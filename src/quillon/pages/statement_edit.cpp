@@ -1,4 +1,5 @@
 // Edits a row of a page with a separate statement. The statement must find exactly one row: the one on the page.
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -7,6 +8,7 @@
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
+#include "quillon/pages/page_read.h"
 #include "quillon/pages/row_condition.h"
 #include "quillon/pages/row_edit.h"
 #include "quillon/tables/rows/record_read.h"
@@ -20,22 +22,58 @@ using m::o::TBROWSEREDIT;
 using utility::TBROWSERSTATE;
 using utility::TTABLECOLUMNS;
 
+// Returns no value after a failure, which is reported.
+std::optional<std::int64_t> count_rows(const TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation) {
+    const std::optional<std::int64_t> rows = Count_Rows_To_Write(table, where, operation);
+    if (rows) {
+        // End the transaction: if SQLite has read in it and another process commits, it refuses to write in it.
+        end_reading(operation.connection);
+    } else {
+        undo_changes(operation.connection);
+    }
+    return rows;
+}
+
 bool finds_one_row(const TTABLECOLUMNS& table, const TWHERE& where, const Operation& operation) {
     TDBCONNECTION& connection = operation.connection;
     commit_pending_changes(connection);
-    const std::optional<std::int64_t> rows = Count_Rows_To_Write(table, where, operation);
-    if (!rows) {
-        undo_changes(connection);
-        return false;
-    }
-    // End the transaction: if SQLite has read in it and another process commits, it refuses to write in it.
-    end_reading(connection);
+    const std::optional<std::int64_t> rows = count_rows(table, where, operation);
+    if (!rows) return false;
     if (*rows == 1) return true;
     connection.last_error = "[PageEdit] " + where.text;
     refuse(connection,
            "[PageEdit] found" + number::image(*rows) + " rows in table " + table.qualified_name + " where the page shows one",
            operation.caller);
     return false;
+}
+
+// Makes the note that the row has after the edit.
+utility::RowNotes::Note note_after(const TBROWSERSTATE& state, const RowEdit& edit) {
+    const utility::RowNotes::Note* const earlier = state.notes.find(state.page.rows_before + edit.row);
+    utility::RowNotes::Note note = earlier ? *earlier : utility::RowNotes::Note();
+    note.is_deleted = edit.action == TBROWSEREDIT::DELETE;
+    for (std::int32_t column = 1; std::cmp_less_equal(column, edit.table.descriptions.size()); ++column) {
+        if (edit.writes(column)) note.values[column] = edit.value(column);
+    }
+    return note;
+}
+
+// Whether another row already has the values by which the updated row is going to be found. If the database changes the updated
+// row further, for example by a trigger or ON UPDATE CURRENT_TIMESTAMP, a later edit would find only the other row. Returns no
+// value after a failure, which is reported.
+std::optional<bool> will_be_lost(const TBROWSERSTATE& state, const RowEdit& edit, const utility::RowNotes::Note& note,
+                                 const Operation& operation) {
+    const auto shown = Page_Row(state.page.page, edit.row);
+    const auto changes = [&](std::int32_t column) {
+        if (!edit.writes(column)) return false;
+        const global::TUNIVALELEM &value = edit.value(column), &old_value = shown[static_cast<std::size_t>(column - 1)];
+        const auto valid = global::TSTATUSBIT::VALID;
+        return value.status.has(valid) != old_value.status.has(valid) || value.payload() != old_value.payload();
+    };
+    if (std::ranges::none_of(Identifying_Columns(edit.table), changes)) return false;
+    const std::optional<TWHERE> where = Others_Condition(state, edit, note, operation);
+    const std::optional<std::int64_t> rows = where ? count_rows(edit.table, *where, operation) : std::nullopt;
+    return rows ? std::optional(*rows > 0) : std::nullopt;
 }
 
 // Counts PostgreSQL's rules that replace an update of this table, or of a table behind this view. If such a rule returns
@@ -84,16 +122,18 @@ bool Edit_By_Statement(TBROWSERSTATE& state, const RowEdit& edit, const Operatio
         }
         if (!*has_rules) written.returned = &printed;
     }
+    utility::RowNotes::Note note = note_after(state, edit);
+    if (!deletes && !written.returned) {
+        const std::optional<bool> is_lost = will_be_lost(state, edit, note, operation);
+        if (!is_lost) return false;
+        note.is_lost = *is_lost;
+    }
     const bool is_done = deletes ? DeleteRecord(edit.table, *where, connection, operation.caller)
                                  : UpdateRecord(written, *where, connection, operation.caller);
     if (!is_done) return false;
 
-    utility::RowNotes::Note& note = state.notes.change(state.page.rows_before + edit.row, connection.auto_commit);
-    note.is_deleted = deletes;
     note.printed_row = std::move(printed.text);
-    for (std::int32_t column = 1; std::cmp_less_equal(column, edit.table.descriptions.size()); ++column) {
-        if (edit.writes(column)) note.values[column] = edit.value(column);
-    }
+    state.notes.change(state.page.rows_before + edit.row, connection.auto_commit) = std::move(note);
     Show_Edit(state.page.page, edit);
     return true;
 }

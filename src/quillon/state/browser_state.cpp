@@ -67,7 +67,7 @@ std::optional<std::int32_t> ShownPages::present_place(std::int32_t row, std::int
 bool TBROWSERSTATE::has_row(std::int32_t row) const {
     if (row < 1 || std::cmp_greater(row, current_rows.size())) return false;
     const RowNotes::Note* const note = notes.find(page.rows_before + row);
-    return current_rows[static_cast<std::size_t>(row - 1)] && !(note && note->is_deleted);
+    return current_rows[static_cast<std::size_t>(row - 1)] && !(note && (note->is_deleted || note->is_lost));
 }
 
 void TBROWSERSTATE::after_change_of_zone() {

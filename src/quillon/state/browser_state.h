@@ -33,6 +33,7 @@ class RowNotes {
 public:
     struct Note {
         bool is_deleted = false;
+        bool is_lost = false;                               // an edit could find another row in place of this one
         std::map<std::int32_t, global::TUNIVALELEM> values; // by their columns, from 1 on
         std::string printed_row;                            // as the database has stored it, where that was asked for
     };
