@@ -290,6 +290,60 @@ TEST_F(Contexts, AreThoseOfTheMomentWhenARequestWasSent) {
     EXPECT_EQ(changes(), "6|Fay\n");
 }
 
+// While the session cannot make the table for a reason that may pass, the client's changes are refused.
+TEST_F(Contexts, NoChangeIsMadeWithoutItsUser) {
+    database.client("CREATE TABLE changes (id INTEGER, who TEXT);"
+                    "CREATE FUNCTION note() RETURNS TRIGGER LANGUAGE plpgsql AS $$ DECLARE who TEXT; BEGIN "
+                    "IF to_regclass('pg_temp.norda_process_params') IS NOT NULL THEN "
+                    "who := (SELECT rtrim(\"PARAM_VALUE\") FROM Norda_PROCESS_PARAMS); END IF; "
+                    "INSERT INTO changes VALUES (NEW.id, who); RETURN NEW; END $$;"
+                    "CREATE TRIGGER note AFTER INSERT ON items FOR EACH ROW EXECUTE FUNCTION note();"
+                    "CREATE SEQUENCE attempts; CREATE TABLE cancelled (up_to INTEGER); INSERT INTO cancelled VALUES (0);"
+                    "CREATE FUNCTION cancel() RETURNS EVENT_TRIGGER LANGUAGE plpgsql AS $$ BEGIN "
+                    "IF nextval('attempts') <= (SELECT up_to FROM cancelled) THEN "
+                    "RAISE 'cancelled' USING ERRCODE = 'query_canceled'; END IF; END $$;"
+                    "CREATE EVENT TRIGGER cancel ON ddl_command_start WHEN TAG IN ('CREATE TABLE') EXECUTE FUNCTION cancel();");
+    const auto cancel = [&](int attempts) {
+        database.client("UPDATE cancelled SET up_to = " + std::to_string(attempts) + "; ALTER SEQUENCE attempts RESTART;");
+    };
+    const auto changes = [&] {
+        return database.client("WITH gone AS (DELETE FROM changes RETURNING *) SELECT * FROM gone ORDER BY id;");
+    };
+    run("declare context 1 user=Ann");
+    run("owner 1");
+    int row = 0;
+    const auto insert = [&](const std::string& handle) {
+        return run("execute " + handle + " INSERT INTO items VALUES (" + std::to_string(++row) + ", 'one')").outcome;
+    };
+    for (const int attempts : {1, 3}) {
+        const std::string name = "D" + std::to_string(attempts);
+        run("database " + name + " " + database.data_source() + " MAX=1");
+        cancel(attempts);
+        expect({{"connect " + name + " " + name, "OK"}});
+        EXPECT_EQ(insert(name), "OK, 1 rows") << attempts;
+        EXPECT_EQ(changes(), std::to_string(row) + "|Ann\n");
+    }
+    cancel(99);
+    run("connect c ONE");
+    for (const std::string& outcome : {insert("c"), run("begin t PLANT").outcome})
+        EXPECT_NE(outcome.find("could not get the parameters of its client"), std::string::npos) << outcome;
+    EXPECT_EQ(changes(), "");
+    cancel(0);
+    EXPECT_EQ(insert("c"), "OK, 1 rows");
+    EXPECT_EQ(changes(), std::to_string(row) + "|Ann\n");
+}
+
+// A standby server, for example, can become the primary one while the session exists.
+TEST_F(Contexts, BeginWhenTheSessionMayWrite) {
+    run("declare context 1 user=Ann");
+    expect({{"connect c ONE", "OK"}, {"execute c SET SESSION CHARACTERISTICS AS TRANSACTION READ ONLY", "OK"}});
+    EXPECT_TRUE(parameters_of(1).starts_with("TR_ERROR"));
+    expect({{"select ONE INT SELECT 1", "OK\n1"}, {"connect d ONE", "OK"}});
+    run("owner 0");
+    expect({{"execute c SET SESSION CHARACTERISTICS AS TRANSACTION READ WRITE", "OK"}});
+    EXPECT_EQ(parameters_of(1), "OK\nUSER=Ann");
+}
+
 TEST_F(Contexts, RefusedDeclarationsChangeNothing) {
     run("declare first 1 user=Eva");
     run("declare twice 1 user=Otto");

@@ -42,7 +42,13 @@ void WorkerConnection::trace(std::string_view text) const {
 
 void WorkerConnection::set_context(TCONTEXTKIND kind, std::int32_t handle_id, const m::db::TOWNER& owner) {
     const bool is_sender = request_ && request_->context.owner == owner;
-    context_.Set_Db_Context(con, handle_id, kind, owner, is_sender ? request_->context.parameters : dbctx::Find_Context(owner));
+    const auto context = is_sender ? request_->context.parameters : dbctx::Find_Context(owner);
+    if (context_.Set_Db_Context(con, handle_id, kind, owner, context)) return;
+    constexpr std::string_view reason = "the session was closed, because it could not get the parameters of its client";
+    Log_Request_Error(con, reason);
+    threadvalue_errormsg::Set_SQL_Error(0, reason);
+    CloseDatabase(con, true);
+    con.broken = true;
 }
 
 void WorkerConnection::set_context(TCONTEXTKIND kind, const TTRANSDETAIL& handle) {

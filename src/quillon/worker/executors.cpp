@@ -46,6 +46,10 @@ void open_transaction(Worker& worker, const m::db::CSTARTDBTRANSACTION& request,
     worker.at(U_TRANS_OPEN(4));
     if (!transaction) return worker.refuse({.result = TRESULTCODE::OBJECT_ALLREADY_EXIST});
     worker.set_context(TCONTEXTKIND::DB_TRANS_OPEN, *transaction->Det);
+    if (nrstruct_sql::Is_Not_Open(worker.con)) { // this has failed, and has ended the session
+        worker.owns(*transaction);
+        return worker.refuse_with_sql_error(TRESULTCODE::DATABASE_OPEN_ERROR);
+    }
     trace_sql(worker.con, "Trans Open:" + request.Comment);
 
     const Refusal success{.result = TRESULTCODE::OK};

@@ -52,10 +52,11 @@ class SessionContext {
 public:
     using Context = std::shared_ptr<const TCLIENTCONTEXT>;
 
-    // Writes the owner's parameters into the table, unless they are there already. `context` is null if there are none. A
-    // failure is logged, and the operation continues. The handle is for the trace.
-    void Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner,
-                        const Context& context);
+    // Writes the owner's parameters into the table, unless they are there already. `context` is null if there are none. The
+    // handle is for the trace. A database that cannot have the table, or cannot store a parameter, works without it. But if
+    // this returns false, the table may have the parameters of another client, and the session must not be used any more.
+    [[nodiscard]] bool Set_Db_Context(TCONDETAIL& con, std::int32_t handle, TCONTEXTKIND kind, const m::db::TOWNER& owner,
+                                      const Context& context);
 
     // PostgreSQL never vacuums a temporary table by itself. Without that, each change of client makes the table larger. And as
     // long as the session exists, the server must keep the numbers of all transactions since the table was made. When it has no
@@ -66,12 +67,21 @@ public:
 
     const m::db::TOWNER& owner() const { return owner_; }
 
+    // What has become of a statement, the worst last.
+    enum class Result : std::uint8_t {
+        done,
+        refused,     // and it would be refused again
+        read_only,   // refused as long as the session can only read, for example because its server is a standby
+        interrupted, // for a reason from outside, for example because an operator has cancelled it
+    };
+
 private:
     void begin_session(const TCONDETAIL& con);
     std::int32_t version_in_table(const m::db::TOWNER& owner) const;
-    void update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& context, std::string& trace);
-    bool write(TCONDETAIL& con, const TCLIENTCONTEXT& context, std::string& written);
-    bool empty_table(TCONDETAIL& con);
+    bool update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& context, std::string& trace);
+    Result rewrite(TCONDETAIL& con, const Context& context, bool commits, std::string& shown);
+    Result empty_table(TCONDETAIL& con);
+    bool stays_read_only(TCONDETAIL& con);
     bool may_commit(const TCONDETAIL& con, TCONTEXTKIND kind) const;
     bool commit(TCONDETAIL& con) const;
 
@@ -80,7 +90,8 @@ private:
     Context written_;                // what was written last; null after an emptying
     bool is_known_ = true;           // whether the table has that still: nobody knows after a rollback
     bool rows_may_be_there_ = false; // until an emptying has been committed
-    bool is_possible_ = true;        // false after the table could not be created
+    bool is_possible_ = true;        // false after the database has refused to create the table
+    std::int64_t read_only_ = 0;     // when this was the reason why there is no table; otherwise 0
     std::int64_t vacuumed_ = 0;      // a reading of rt_util::Now(); 0 while there is no table
     std::int32_t emptyings_ = 0;     // since then
 };

@@ -111,9 +111,41 @@ TEST_F(SessionContexts, MakeTheirTableAndNeverStopTheOperation) {
     log_lines();
     declare(ann, {{"A", "1"}, {"B", "2"}});
     driver.add("answer SQLExecDirectW SUCCESS\nanswer SQLExecDirectW ERROR 22001 0 too long\n");
-    EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|1") + " -> ERROR", "COMMIT"}));
+    EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|1") + " -> ERROR", inserted("B|2"), "COMMIT"}));
     EXPECT_TRUE(wrote("con 1: Norda_PROCESS_PARAMS - Cannot update all parameters of dbCtxId =DbCtx[ 5; 7]!"));
     debuginfo::Set(context_categories.csv, false, true);
+}
+
+// An operator can cancel any of the statements. The session must not keep the parameters of another client then.
+TEST_F(SessionContexts, AreTriedAgainAfterAnInterruption) {
+    const ScriptedDriver driver("name PostgreSQL\n");
+    Worker worker(plant.con(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    for (const auto& owner : {ann, bob}) declare(owner, {{"A", "1"}});
+    const std::string is_cancelled = " ERROR 57014 0 cancelled\n", direct = "answer SQLExecDirectW";
+    const std::string row = inserted("A|1"), error = " -> ERROR";
+    const struct {
+        std::string script;
+        m::db::TOWNER owner;
+        Lines calls;
+    } steps[] = {
+        {direct + is_cancelled, ann, {emptied + error, "COMMIT", emptied, row, "COMMIT"}},
+        {direct + is_cancelled, nobody, {emptied + error, "COMMIT", emptied, "COMMIT"}},
+        {direct + " SUCCESS\n" + direct + is_cancelled, ann, {emptied, row + error, "COMMIT", emptied, row, "COMMIT"}},
+        {direct + " SUCCESS\n" + direct + " ERROR HY000 8 internal SAVEPOINT failed\n",
+         bob,
+         {emptied, row + error, "COMMIT", emptied, row, "COMMIT"}},
+        {"answer SQLEndTran" + is_cancelled, nobody, {emptied, "COMMIT" + error, emptied, "COMMIT"}},
+    };
+    for (const auto& step : steps) {
+        driver.add(step.script);
+        EXPECT_EQ(written(worker, driver, step.owner), step.calls);
+        EXPECT_EQ(written(worker, driver, step.owner), Lines{});
+    }
+    written(worker, driver, ann);
+    driver.add(direct + is_cancelled + direct + is_cancelled);
+    written(worker, driver, nobody);
+    EXPECT_TRUE(nrstruct_sql::Is_Not_Open(worker.con));
 }
 
 // MariaDB and SQLite have no such tables.
