@@ -5,11 +5,15 @@
 #include <sys/un.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cstdio>
+#include <filesystem>
 #include <future>
 
 #include "quillon/nrstruct_sql/direct.h"
 #include "tests/odbc/script.h"
+#include "tests/support/eventually.h"
 
 using namespace nrstruct_sql;
 
@@ -67,6 +71,34 @@ TEST_P(Servers, EndASessionBetweenTwoCalls) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, Servers, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
+
+// The login waits for the lock of another process. It has opened the file before that.
+TEST(Sqlite, AFileThatIsReplacedDuringTheLoginIsNotTakenForTheOpenOne) {
+    const TestDatabase database(Engine::sqlite);
+    std::string file = database.client("CREATE TABLE t (v INTEGER); SELECT file FROM pragma_database_list;");
+    file.pop_back();
+    database.client("VACUUM INTO '" + file + ".copy';");
+    std::FILE* const locker = popen(("sqlite3 '" + file + "'").c_str(), "w");
+    ASSERT_TRUE(locker);
+    std::fprintf(locker, "BEGIN EXCLUSIVE;\n.system touch '%s.locked'\n", file.c_str());
+    std::fflush(locker);
+    ASSERT_TRUE(eventually([&] { return std::filesystem::exists(file + ".locked"); }));
+
+    TDBCONNECTION connection;
+    auto login =
+        std::async(std::launch::async, [&] { return OpenDatabase(database.data_source(), connection, "", "", "", false); });
+    const auto is_open = [&] {
+        return std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/fd"), [&](const auto& each) {
+            std::error_code is_closed;
+            return std::filesystem::read_symlink(each.path(), is_closed) == file;
+        });
+    };
+    ASSERT_TRUE(eventually(is_open));
+    std::filesystem::rename(file + ".copy", file);
+    pclose(locker);
+    ASSERT_TRUE(login.get());
+    EXPECT_TRUE(is_dead(connection));
+}
 
 TEST(SilentServer, CostsALoginNoMoreThanItsTimeOut) {
     const WrittenLines lines;

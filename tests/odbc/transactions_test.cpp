@@ -58,4 +58,33 @@ TEST_P(Transactions, AreTheClientsWithoutAutoCommit) {
     EXPECT_EQ(rows(), "1|0\n2|0\n");
 }
 
+// PostgreSQL's driver reports the commit of an aborted transaction as successful.
+TEST_P(Transactions, AreNotCommittedWhenTheyWereAbortedUnnoticed) {
+    const WrittenLines lines;
+    Script script(database_);
+    script.connection.auto_commit = false;
+    EXPECT_TRUE(insert(script, {{value(INT, 3)}}));
+    Statement unnoticed;
+    ASSERT_EQ(MyAllocStmt(script.connection, unnoticed), SQL_SUCCESS);
+    EXPECT_EQ(SQLExecDirectW(unnoticed.handle(), WideText("ROLLBACK TO SAVEPOINT wrong").data(), SQL_NTS), SQL_ERROR);
+    const bool is_aborted = GetParam() == Engine::postgresql;
+    EXPECT_EQ(Commit(script.connection), !is_aborted);
+    EXPECT_EQ(rows(), is_aborted ? "1|0\n2|0\n" : "1|0\n2|0\n3|9\n");
+    EXPECT_TRUE(insert(script, {{value(INT, 4)}}) && Commit(script.connection));
+    EXPECT_NE(rows().find("4|9\n"), std::string::npos);
+}
+
+// The statements for the trigger's remark are those of PostgreSQL.
+TEST_P(Transactions, AreCommittedWithARemark) {
+    if (GetParam() != Engine::postgresql) return;
+    database_.client("CREATE FUNCTION remark() RETURNS TRIGGER LANGUAGE plpgsql AS $$ BEGIN RAISE WARNING 'late'; RETURN NULL; "
+                     "END $$; CREATE CONSTRAINT TRIGGER late AFTER INSERT ON t DEFERRABLE INITIALLY DEFERRED FOR EACH ROW "
+                     "EXECUTE FUNCTION remark();");
+    const WrittenLines lines;
+    Script script(database_);
+    EXPECT_TRUE(insert(script, {{value(INT, 3)}}));
+    EXPECT_EQ(rows(), "1|0\n2|0\n3|9\n");
+    EXPECT_FALSE(script.connection.broken);
+}
+
 INSTANTIATE_TEST_SUITE_P(, Transactions, testing::ValuesIn(engines), engine_name);

@@ -313,6 +313,28 @@ TEST_P(OfAll, NoScriptChangesTheCharacterSetOfOthers) {
         expect({{"execute d " + statement, done}, {"upsert T ('🙂', 4)", "OK"}, {"delete T ('🙂')", "OK"}});
 }
 
+// A dump chooses the mode of its session in comments that MariaDB executes.
+TEST_F(TrueAnswersOfMariadb, ADumpIsImportedAsItIs) {
+    run("database PLANT " + database.data_source() + " NTC=1");
+    expect({{"connect d PLANT", "OK"}, {"begin s PLANT", "OK"}, {"connect in PLANT@s", "OK"}});
+    expect({{"connect own DSN=" + database.data_source(), "OK"}});
+    for (const std::string road : {"execute d ", "select PLANT INT ", "prepare d INT ", "execute in ", "execute own "}) {
+        SCOPED_TRACE(road);
+        for (const char* const statement :
+             {"/*!40101 SET @OLD_SQL_MODE=@@SQL_MODE, SQL_MODE='NO_AUTO_VALUE_ON_ZERO' */",
+              "CREATE TABLE p (id INTEGER PRIMARY KEY AUTO_INCREMENT, name VARCHAR(9))",
+              "/*!40000 ALTER TABLE p DISABLE KEYS */", "INSERT INTO p VALUES (0, 'zero'), (1, 'one')",
+              "/*!50003 SET sql_mode = 'PIPES_AS_CONCAT' */ ",
+              "/*!50003 CREATE*/ /*!50017 DEFINER=`root`@`localhost`*/ /*!50003 TRIGGER g BEFORE INSERT ON p FOR EACH ROW "
+              "SET NEW.name = NEW.name || '!' */",
+              "/*M!100203 SET SQL_MODE=@OLD_SQL_MODE */"})
+            EXPECT_TRUE(run(road + statement).outcome.starts_with("OK")) << statement;
+        run("commit s");
+        EXPECT_EQ(database.client("INSERT INTO p VALUES (2, 'two'); SELECT * FROM p; DROP TABLE p;"),
+                  "0|zero\n1|one\n2|two!\n");
+    }
+}
+
 // A text can have thousands of characters, and one fetch reads many rows.
 TEST_P(OfAll, ManyTextColumnsNeedLittleMemory) {
     std::string types, kinds, columns, values;

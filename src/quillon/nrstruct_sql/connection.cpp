@@ -147,16 +147,19 @@ SQLRETURN log_in(const TDBCONNECTION& connection, std::string_view data_source, 
     return SQL_ERROR; // invalid UTF-8 or far too long: this cannot be a data source, user or password
 }
 
+template <std::size_t longest>
+std::string setting_of(const std::string& data_source, const char* key) {
+    char value[longest] = {};
+    const char* const section = data_source.empty() ? "DEFAULT" : data_source.c_str(); // the default of the driver manager
+    SQLGetPrivateProfileString(section, key, "", value, sizeof value, "odbc.ini");
+    return value;
+}
+
 // Returns the setting in the data source that prevents transactions, or an empty text. With it, SQLite's driver commits every
 // statement immediately, and MariaDB's driver reconnects after a lost session without an error, which loses the transaction.
 // The values are interpreted as these drivers do it.
 std::string setting_against_transactions(const std::string& data_source) {
-    const auto value_of = [&](const char* key) {
-        char value[64] = {};
-        const char* const section = data_source.empty() ? "DEFAULT" : data_source.c_str(); // the default of the driver manager
-        SQLGetPrivateProfileString(section, key, "", value, sizeof value, "odbc.ini");
-        return std::string(value);
-    };
+    const auto value_of = [&](const char* key) { return setting_of<64>(data_source, key); };
     const auto number_of = [&](const char* key) { return std::strtoul(value_of(key).c_str(), nullptr, 10); };
     constexpr unsigned long reconnects = 4'194'304;
     if (value_of("NoTXN").find_first_of("123456789YyTt") == 0) return "NoTXN";
@@ -264,13 +267,21 @@ void read_quote_character(TDBCONNECTION& connection) {
     if (in_step(connection, 21, read) == SQL_SUCCESS && bytes > 0) connection.quote_character = quote[0];
 }
 
+constexpr std::size_t longest_path = 4096; // that the operating system allows
+
+// Call this before the login. If the file is replaced meanwhile, the connection may have the old one.
+void note_file_to_open(TDBCONNECTION& connection, const std::string& data_source) {
+    connection.file_path = setting_of<longest_path>(data_source, "Database");
+    connection.file = platform::file_identity(connection.file_path);
+}
+
 // The login creates a file that does not exist.
-void note_file(TDBCONNECTION& connection) {
-    connection.file.reset();
-    if (!connection.driver.keeps_replaced_file) return;
-    char path[4096] = {}; // the longest one that the operating system allows
+void note_open_file(TDBCONNECTION& connection) {
+    if (!connection.driver.keeps_replaced_file) return connection.file.reset();
+    char path[longest_path] = {};
     SQLSMALLINT length = 0;
     SQLGetInfo(connection.handle, SQL_DATABASE_NAME, path, sizeof path, &length);
+    if (connection.file && connection.file_path == path) return;
     connection.file_path = path;
     connection.file = platform::file_identity(path);
 }
@@ -316,7 +327,7 @@ void learn_driver(TDBCONNECTION& connection) {
     read_cursor_attributes(connection);
     read_quote_character(connection);
     connection.driver = facts_of(describe_driver(connection));
-    note_file(connection);
+    note_open_file(connection);
     trace_sql(connection, [&] {
         return "Database type is " + std::string(enumeration::image(connection.kind)) + ", driver: " + dbms_name;
     });
@@ -399,8 +410,34 @@ void begin_next(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (completion == SQL_ROLLBACK) note_rollback(connection);
     connection.transaction = {};
     restore_settings(connection);
-    if (std::exchange(connection.transaction.has_restored_settings, false))
-        SQLTransact(connection.environment, connection.handle, SQL_COMMIT);
+    const bool must_commit = std::exchange(connection.transaction.has_restored_settings, false);
+    if (must_commit && !SQL_SUCCEEDED(SQLTransact(connection.environment, connection.handle, SQL_COMMIT)))
+        connection.broken = connection.is_unusable = true;
+}
+
+SQLRETURN roll_back(const TDBCONNECTION& connection) {
+    return SQLTransact(connection.environment, connection.handle, SQL_ROLLBACK);
+}
+
+struct Ending {
+    SQLRETURN result;
+    sql_3x::utils::Diagnostics failure = {}; // if the driver has refused to end the transaction
+};
+
+Ending send_end(TDBCONNECTION& connection, SQLSMALLINT completion) {
+    const auto ending = [&](SQLRETURN result, SQLHSTMT statement) {
+        if (SQL_SUCCEEDED(result)) return Ending{result};
+        return Ending{result, sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement)};
+    };
+    const bool may_be_hidden = connection.driver.hides_failed_removals && connection.transaction.has_work;
+    if (completion == SQL_ROLLBACK || !may_be_hidden)
+        return ending(SQLTransact(connection.environment, connection.handle, completion), nullptr);
+
+    Statement text;
+    MyAllocStmt(connection, text); // with the timeout of the work, so that the driver sends no other one to the server
+    Ending commit = ending(text.commit(), text.handle());
+    if (!SQL_SUCCEEDED(commit.result) && !SQL_SUCCEEDED(roll_back(connection))) connection.is_unusable = true;
+    return commit;
 }
 
 bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
@@ -422,15 +459,13 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
         if (is_left) end_transaction(connection, SQL_ROLLBACK); // end what is left of it
         return false;
     }
-    const auto end = [&](SQLSMALLINT how) { return SQLTransact(connection.environment, connection.handle, how); };
-    const SQLRETURN result = end(completion);
+    const auto [result, failure] = send_end(connection, completion);
     if (SQL_SUCCEEDED(result)) {
         begin_next(connection, completion);
         return result == SQL_SUCCESS;
     }
-    const auto failure = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr);
     // If the database had ended the transaction by itself, there was nothing to roll back.
-    const bool had_ended = begin_if_ended(connection) && SQL_SUCCEEDED(end(SQL_ROLLBACK));
+    const bool had_ended = begin_if_ended(connection) && SQL_SUCCEEDED(roll_back(connection));
     if (had_ended && completion == SQL_ROLLBACK) {
         begin_next(connection, completion);
         return true;
@@ -536,6 +571,7 @@ bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::
             return obstacle.empty() ? log_in(connection, data_source, user, password) : SQLRETURN{SQL_ERROR};
         };
         if (connection.time_out > 0) in_step(connection, 4, set_time_out);
+        note_file_to_open(connection, name);
         if (!SQL_SUCCEEDED(in_step(connection, 6, connect))) {
             connection.last_error = "[OpenDatabase] SqlConnect, DSN=" + name;
             connection.broken = true;

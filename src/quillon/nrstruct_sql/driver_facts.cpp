@@ -77,6 +77,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .errors_end_transactions = like_mysql,
         .follows_autocommit = like_mysql,
         .rolls_back_unasked = postgresql,
+        .hides_failed_removals = postgresql,
         .syntax_error_rolls_back = postgresql,
         .overlooks_prepared_ends = postgresql,
         .overlooks_deallocation = postgresql,

@@ -295,6 +295,12 @@ struct DriverFacts {
     // is void.
     bool rolls_back_unasked;
 
+    // PostgreSQL's driver removes a prepared statement from the server when Quillon frees it. If an operator cancels this, the
+    // transaction is aborted, but the driver reports neither this nor the failure of the commit. Quillon commits by a text that
+    // the server refuses then (`Statement::commit`). The prepared statement stays on the server, and the driver soon gives its
+    // name to another one, which the server refuses. Quillon then closes the session.
+    bool hides_failed_removals;
+
     // PostgreSQL's driver rolls back the whole transaction, without an error of its own, when a statement has a syntax error
     // and was not prepared. Inside a client's transaction, Quillon therefore prepares selects and the statements of table
     // requests.

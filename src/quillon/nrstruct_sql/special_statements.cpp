@@ -115,17 +115,17 @@ bool has_several_statements(std::string_view sql) {
 // The driver finds RETURNING only behind a blank, and only if it reads all quotes as the server does.
 bool returns_rows(std::string_view sql) { return contains(sql, "RETURNING") && has_word(sql, Dialect::mariadb, {"RETURNING"}); }
 
-// Before the first word, there can be an executed comment, which the driver skips.
 bool is_misread(std::string_view sql) {
     Tokens tokens(sql, Dialect::mariadb);
     const std::string_view first = tokens.next_word();
-    if (sql.substr(0, sql.size() - tokens.rest().size()).find('!') != none) return true;
-    if (is(first, "SET")) {
+    const std::string_view beginning = sql.substr(0, sql.size() - tokens.rest().size());
+    if (is(first, "SET")) { // the other form would lose a new sql_mode
         const std::string_view second = tokens.next();
         // The other form would lose the outputs of a call. With markers, the driver reads the results of a call correctly.
         const bool may_have_outputs = sql.find('?') != none && has_word(sql, Dialect::mariadb, {"CALL"});
         return is(second, "STATEMENT") ? !may_have_outputs : is(second, "NAMES"); // the driver refuses SET NAMES
     }
+    if (beginning.find('!') != none) return true;                // an executed comment, which the driver skips
     if (is(first, "LOAD")) return is(tokens.next(), "INDEX");    // only the driver can send the file of a LOAD DATA
     if (is(first, "DROP")) return !is(tokens.next(), "PREPARE"); // as DEALLOCATE PREPARE, not possible in the other form
     if (is_one_of(first, {"INSERT", "REPLACE", "UPDATE", "DELETE"})) return returns_rows(sql);

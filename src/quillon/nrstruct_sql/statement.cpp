@@ -166,6 +166,15 @@ SQLRETURN Statement::execute(const SqlText& sql) const {
     return note_work(send(sql, SQLExecDirect, SQLExecDirectW));
 }
 
+// In an aborted transaction, the server refuses the savepoint and skips the COMMIT. It would execute a COMMIT alone as a
+// ROLLBACK, and the driver does not tell the difference. With a text that begins in this way, the driver adds no savepoint of
+// its own, so the server has no more to do than before. A remark comes from a trigger that runs at the commit.
+SQLRETURN Statement::commit() const {
+    if (!handle_) return SQL_INVALID_HANDLE;
+    const SQLRETURN result = pass(SqlText("SAVEPOINT quillon; COMMIT"), SQLExecDirect, SQLExecDirectW);
+    return result == SQL_SUCCESS_WITH_INFO ? SQL_SUCCESS : result;
+}
+
 SQLRETURN Statement::prepare_and_execute(const SqlText& sql) const {
     const SQLRETURN prepared = send(sql, SQLPrepare, SQLPrepareW);
     return SQL_SUCCEEDED(prepared) ? note_work(SQLExecute(handle_)) : prepared;
@@ -259,15 +268,21 @@ bool Operation::is_remark_an_error(const Statement& statement) const {
            sql_3x::utils::Get_Error_Text(nullptr, nullptr, statement.handle()).code >= first_of_server;
 }
 
+bool Operation::has_spoilt_session(const Statement& statement) const {
+    const DriverFacts& driver = connection.driver;
+    if (!driver.gets_out_of_step && !driver.hides_failed_removals) return false;
+    const auto error = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
+    // Clients can get the same state for names of their own.
+    if (driver.hides_failed_removals)
+        return error.text.starts_with("(42P05)") && error.text.find("\"_PLAN0x") != std::string::npos;
+    // These errors mean: no memory, packet too large, malformed packet, other columns than prepared. After them, the driver
+    // stops reading in the middle of the answer.
+    constexpr std::int32_t numbers[] = {2008, 2020, 2027, 2057};
+    return std::ranges::find(numbers, error.code) != std::end(numbers) || is_from_replica(error);
+}
+
 Outcome Operation::after_failure(const Step& rules, const Statement& statement) const {
-    if (connection.driver.gets_out_of_step) {
-        // These errors mean: no memory, packet too large, malformed packet, other columns than prepared. After them, the driver
-        // stops reading in the middle of the answer.
-        constexpr std::int32_t numbers[] = {2008, 2020, 2027, 2057};
-        const auto error = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
-        if (std::ranges::find(numbers, error.code) != std::end(numbers) || is_from_replica(error))
-            connection.is_unusable = true;
-    }
+    if (has_spoilt_session(statement)) connection.is_unusable = true;
     if (rules.repair && caller.context) {
         if (caller.context->repair(statement)) return Outcome::repaired;
         is_reported = !caller.context->Quiet;

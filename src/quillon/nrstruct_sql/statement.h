@@ -82,6 +82,9 @@ public:
     SQLRETURN prepare(const SqlText& sql, Executions executions);
     SQLRETURN execute() const; // what is prepared
     SQLRETURN execute(const SqlText& sql) const;
+    // Commits the transaction of a driver that `hides_failed_removals`. The server refuses this if the transaction is aborted,
+    // which stays open then.
+    SQLRETURN commit() const;
     // Asks the catalogue for the columns of a table. An empty catalogue or schema means that there is none.
     SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
 
@@ -201,6 +204,7 @@ struct Operation {
 
 private:
     bool is_remark_an_error(const Statement& statement) const;
+    bool has_spoilt_session(const Statement& statement) const;
     Outcome after_failure(const Step& rules, const Statement& statement) const;
 };
 

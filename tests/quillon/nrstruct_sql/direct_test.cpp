@@ -39,6 +39,19 @@ TEST(ExecDirect, LooksForNoFurtherResultWhereTheDriverExpectsTooMany) {
     EXPECT_EQ(driver.calls({"SQLExec", "SQLMoreResults"}), Lines{"SQLExecute"});
 }
 
+// PostgreSQL's driver has not removed a statement from the server, and gives its name to each new one at the same address.
+TEST(ExecDirect, ClosesASessionThatRefusesTheDriversOwnNames) {
+    for (const bool is_the_drivers : {true, false}) {
+        const WrittenLines lines;
+        const ScriptedDriver driver("name PostgreSQL\ndriver psqlodbcw.so\n");
+        WorkerAtWork worker;
+        driver.add("answer SQLExecDirectW ERROR 42P05 1 prepared statement \"" +
+                   std::string(is_the_drivers ? "_PLAN0x55e9127a75c0" : "p") + "\" already exists\n");
+        EXPECT_FALSE(ExecDirect("UPDATE t", worker.connection, worker.caller).success);
+        EXPECT_EQ(Is_Not_Open(worker.connection), is_the_drivers);
+    }
+}
+
 // Each step fails in two ways: with an error on a working connection, and because the connection breaks.
 TEST(ExecDirect, LeavesNothingBehindWhenAStepFails) {
     struct Case {

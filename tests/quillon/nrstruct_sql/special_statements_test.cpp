@@ -86,13 +86,14 @@ TEST(ReadableText, IsOneThatSqlitesDriverReadsLikeSqlite) {
 }
 
 TEST(HiddenText, IsOneThatMariadbsDriverWouldMisread) {
-    for (const char* const text : {"/* all */ (SELECT 1 /*! + 1 */)", "# '\ninsert INTO t VALUES ('; returning ', ?)",
-                                   "SET @a = 1", "DROP PREPARE p", "LOAD DATA LOCAL INFILE ';' INTO TABLE t", "{?= call f(?)}",
-                                   "DROP TABLE a; OPTIMIZE TABLE b;", "SELECT 1; /*! SELECT 2 */"})
+    for (const char* const text :
+         {"/* all */ (SELECT 1 /*! + 1 */)", "# '\ninsert INTO t VALUES ('; returning ', ?)", "SET @a = 1", "DROP PREPARE p",
+          "LOAD DATA LOCAL INFILE ';' INTO TABLE t", "{?= call f(?)}", "DROP TABLE a; OPTIMIZE TABLE b;",
+          "SELECT 1; /*! SELECT 2 */", "/*!40101 SET SQL_MODE='NO_AUTO_VALUE_ON_ZERO' */"})
         EXPECT_EQ(hidden_from_driver(text), std::nullopt) << text;
     for (const char* const text :
-         {"OPTIMIZE TABLE t;", "LOAD INDEX INTO CACHE t", "/*!50000 SELECT 1 */", "/*M! SHOW */ TABLES",
-          "DELETE FROM t WHERE (v = 1)RETURNING v", "set statement max_statement_time = 1 FOR SELECT 1",
+         {"OPTIMIZE TABLE t;", "/*!40101 SET NAMES latin1 */", "LOAD INDEX INTO CACHE t", "/*!50000 SELECT 1 */",
+          "/*M! SHOW */ TABLES", "DELETE FROM t WHERE (v = 1)RETURNING v", "set statement max_statement_time = 1 FOR SELECT 1",
           "CREATE TRIGGER g AFTER INSERT ON t FOR EACH ROW BEGIN DO 1; DO 2; END", "a: REPEAT DO 1; UNTIL 1 END REPEAT",
           "VALUES ('\\'), ('; DO 1; ')"})
         EXPECT_NE(hidden_from_driver(text), std::nullopt) << text;
