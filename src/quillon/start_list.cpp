@@ -29,7 +29,7 @@
 #include "quillon/blobs/executors.h"
 #include "quillon/databases/waiting_line.h"
 #include "quillon/intake/handlers.h"
-#include "quillon/nrstruct_sql/connection.h"
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/pages/executors.h"
 #include "quillon/reports/system_alarms.h"
 #include "quillon/script/executors.h"

@@ -22,6 +22,7 @@
 #include <vector>
 
 #include "messages/packages.h"
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "streams/core/input_filters.h"
 #include "streams/core/thread_pools.h"

@@ -20,6 +20,7 @@
 
 #include "messages/m-o/browser.h"
 #include "messages/m-o/notices.h"
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "tests/kernel/words/database_words.h"

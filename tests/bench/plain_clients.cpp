@@ -9,6 +9,7 @@
 
 #include <unistd.h>
 
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/nrstruct_sql/odbc2_calls.h"
 #include "tests/kernel/kernel.h"
 #include "tests/odbc/data_sources.h"

@@ -1,5 +1,5 @@
-// The connection record: one ODBC connection to a database, with its settings, and the operations that open, probe, commit,
-// roll back and close it.
+// The connection record: one ODBC connection to a database, with its settings, and the operations that probe and close it. See
+// login.h for its opening, and transactions.h for commits and rollbacks.
 //
 // Only one thread may use a record at a time, and nothing here takes a lock. No operation throws an exception when ODBC fails.
 // Each stores the text of the failed step in the record, reports it through diagnostics.h, and returns whether it has
@@ -19,20 +19,10 @@
 #include "quillon/nrstruct_sql/driver_facts.h"
 #include "quillon/nrstruct_sql/odbc.h"
 #include "quillon/nrstruct_sql/positions.h"
-#include "quillon/nrstruct_sql/procedures.h"
+#include "quillon/nrstruct_sql/transactions.h"
 #include "quillon/nrstruct_sql/worker_context.h"
 
 namespace nrstruct_sql {
-
-// What is known about the present transaction. When it ends, a new record replaces this one.
-struct Transaction {
-    bool has_work = false;         // something has been executed in it
-    bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
-    bool rollback_pending = false; // it holds nothing but what `only_reads` has executed, and is never committed
-    bool is_void = false;          // the database has rolled back a part of the client's transaction: it cannot be committed
-    bool has_restored_settings = false;         // by `restore_settings`; a rollback takes this back, too
-    std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
-};
 
 // The record of a worker is derived from this one. Statements refer to the record by its address, so it can be neither copied
 // nor moved. A statement that exists longer than the record is empty then.
@@ -99,23 +89,17 @@ struct TDBCONNECTION {
     std::atomic<std::uint8_t> utility_position = 0;
 };
 
-// Starts the unit, before there are other threads. Sets the character encoding of the process to UTF-8, because the driver
-// manager and the drivers convert texts by it. This is also set in the environment, from where a driver may read it again.
-// PostgreSQL's driver gets the encoding by a variable of its own: without it, the driver would change the process's locale at
-// each login, and use memory that the login of another thread has freed.
-void Initialize();
-
-// Opens the connection. After a failure it is closed, and the result is false. A connection that is open is closed first,
-// without a commit. A failed login is reported with the text `operation`, unless `no_report` is set. Callers set it when they
-// will try again.
-bool OpenDatabase(std::string_view data_source, TDBCONNECTION& connection, std::string_view user, std::string_view password,
-                  std::string_view operation, bool no_report);
-
 // Commits (unless `no_commit` is set) and disconnects. What is not committed is rolled back. The owners of the remaining
 // statements find them empty then. With `no_commit`, nothing is asked of the server, and no failure is reported.
 void CloseDatabase(TDBCONNECTION& connection, bool no_commit, const Caller& caller = {});
 
+// Disconnects without a commit and without a word, if the connection is open, and frees its handles.
+void disconnect_silently(TDBCONNECTION& connection);
+
 inline bool Is_Not_Open(const TDBCONNECTION& connection) { return !connection.environment || !connection.handle; }
+
+// Returns an attribute that is a number, or `otherwise` if the driver does not tell it.
+SQLULEN number_of(const TDBCONNECTION& connection, SQLINTEGER attribute, SQLULEN otherwise);
 
 // Whether the path of the database leads to another file now than at the login.
 bool has_replaced_file(const TDBCONNECTION& connection);
@@ -130,39 +114,6 @@ bool IsConnectionBroken(TDBCONNECTION& connection);
 
 // Executes a statement that keeps an idle connection open, if this kind of database needs one.
 void Probe_Connection(TDBCONNECTION& connection, const Caller& caller);
-
-// These return true only if the database has done it without a warning. A failure marks the connection as broken, and writes
-// one line to its log. A commit fails, and commits nothing, if the connection is dead or the transaction is void.
-bool Commit(TDBCONNECTION& connection);
-bool Try_Rollback(TDBCONNECTION& connection);
-void Rollback(TDBCONNECTION& connection);
-
-// Whether the database has rolled back the whole transaction when a statement failed, or in a procedure. A client's transaction
-// is void from then on. Call this after the failure, when its diagnostics are the thread's last SQL error, and after each
-// procedure. The function may send a question to the database, so no other statement may have been executed since then.
-bool void_if_lost(TDBCONNECTION& connection);
-
-// Call this after a COMMIT or ROLLBACK in the text of a script. The next statement works in a transaction again.
-void follow_own_end(TDBCONNECTION& connection);
-
-// Whether the end of the current transaction would close the open cursors.
-bool ending_closes_cursors(const TDBCONNECTION& connection);
-
-// --- how operations follow `auto_commit`; when it is off, these functions do nothing, and the first one returns true
-
-// Call this after success. It commits. If that fails, it rolls back, and the operation has failed.
-bool commit_changes(TDBCONNECTION& connection);
-// Call this after a failure. It rolls back. The position is the first of two codes, around the rollback; with D_NONE there are
-// none.
-void undo_changes(TDBCONNECTION& connection, Position position = Position::D_NONE);
-// Call this before an operation begins, so that a failure does not roll back changes of an earlier operation.
-void commit_pending_changes(TDBCONNECTION& connection);
-// Call this before a statement is executed that contains SQL of the client and is executed to read rows. With `only_reads`, all
-// changes that it makes are rolled back.
-void begin_reading(TDBCONNECTION& connection);
-// Call this after an operation that only reads. It ends the transaction that the operation has begun. If this would close open
-// cursors, it does so only if changes wait for their commit.
-void end_reading(TDBCONNECTION& connection);
 
 // Returns the name as an SQL text contains it: between quote characters, if the database has them. A name whose parts are all
 // quoted already stays as it is. Every name of a table, schema or column must go through this function.

@@ -46,10 +46,8 @@ std::optional<std::int64_t> ask_what_is_wrong(TDBCONNECTION& connection) {
 
 // Whether the driver knows that the session is in the server's autocommit mode. The server is not asked.
 bool is_in_autocommit(const TDBCONNECTION& connection) {
-    SQLULEN mode = SQL_AUTOCOMMIT_OFF; // drivers write 32 bits or 64
     return connection.driver.follows_autocommit &&
-           SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_AUTOCOMMIT, &mode, 0, nullptr)) &&
-           mode != SQL_AUTOCOMMIT_OFF;
+           number_of(connection, SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF) != SQL_AUTOCOMMIT_OFF;
 }
 
 } // namespace

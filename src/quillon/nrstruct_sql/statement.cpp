@@ -226,6 +226,8 @@ SQLRETURN Statement::finish() const {
     return SQL_ERROR;
 }
 
+void Statement::find_hidden_error() const { text_.hidden_error = error_of_session(*connection_); }
+
 std::size_t Statement::columns() const {
     SQLSMALLINT columns = 0;
     SQLNumResultCols(handle_, &columns);
@@ -326,10 +328,10 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
     if (outcome == Outcome::failed) return false;
     SQLFreeStmt(statement.handle(), SQL_CLOSE);
     // If a procedure or a compound statement has succeeded, its last result has no columns.
-    Statement::Text& text = statement.text();
+    const Statement::Text& text = statement.text();
     if (has_columns && (text.effects.runs_procedure || text.is_hidden) && connection.driver.hides_later_errors) {
         connection.last_error = execution.error_text(" (SQLMoreResults)");
-        text.hidden_error = error_of_session(connection);
+        statement.find_hidden_error();
         return false;
     }
     outcome = step(

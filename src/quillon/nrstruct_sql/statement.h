@@ -72,7 +72,7 @@ public:
         bool is_hidden = false; // it was sent in another form, because the driver would have misread it
         std::optional<sql_3x::utils::Diagnostics> hidden_error = {}; // which the driver does not report
     };
-    Text& text() const { return text_; }
+    const Text& text() const { return text_; }
 
     // An SQL text is passed to a driver only by the following functions.
     SQLRETURN prepare(const SqlText& sql) const;
@@ -91,6 +91,9 @@ public:
     // Call this after the last result of an execution. Restores the settings of the session. Returns SQL_ERROR if the text has
     // chosen another character set.
     SQLRETURN finish() const;
+
+    // Asks the server for the error of the last text, which the driver does not report.
+    void find_hidden_error() const;
 
     // The number of columns of the current result; 0 when there is no result. This sends nothing to the server.
     std::size_t columns() const;

@@ -5,6 +5,7 @@
 
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/reports/log.h"
 
 namespace utility {

@@ -5,6 +5,7 @@
 
 #include "foundation/text/numbers/image.h"
 #include "process/threads/last_sql_error.h"
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/reports/log.h"
 #include "quillon/state/answers.h"
 #include "quillon/state/db_log.h"

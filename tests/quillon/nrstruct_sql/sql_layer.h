@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "messages/m-log/log.h"
-#include "quillon/nrstruct_sql/connection.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/support/written_lines.h"

@@ -1,4 +1,5 @@
 // The requests of scripts, on real databases.
+#include "quillon/nrstruct_sql/login.h"
 #include "tests/quillon/script/script_run.h"
 
 using namespace utility;

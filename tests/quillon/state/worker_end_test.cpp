@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "messages/m-db/answers.h"
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/nrstruct_sql/statement.h"
 #include "quillon/state/queued_request.h"
 #include "tests/client/connection/connection_run.h"

@@ -327,10 +327,9 @@ bool has_missed(const TWHERE& where, std::int64_t affected, const TTABLECOLUMNS&
 }
 
 bool passes_over_new_rows(const TDBCONNECTION& connection) {
-    SQLULEN level = SQL_TXN_REPEATABLE_READ; // drivers write 32 bits or 64
-    return connection.driver.passes_over_new_rows &&
-           SQL_SUCCEEDED(SQLGetConnectAttr(connection.handle, SQL_ATTR_TXN_ISOLATION, &level, 0, nullptr)) &&
-           (level == SQL_TXN_READ_COMMITTED || level == SQL_TXN_READ_UNCOMMITTED);
+    if (!connection.driver.passes_over_new_rows) return false;
+    const SQLULEN level = number_of(connection, SQL_ATTR_TXN_ISOLATION, SQL_TXN_REPEATABLE_READ);
+    return level == SQL_TXN_READ_COMMITTED || level == SQL_TXN_READ_UNCOMMITTED;
 }
 
 bool is_key(const TWHERE& where, std::int32_t column) {
