@@ -184,6 +184,14 @@ TEST_F(Contexts, OutliveWhatIsTakenBack) {
 
     run("select ONE INT SELECT pg_terminate_backend(pg_backend_pid())::int");
     EXPECT_EQ(parameters_of(1), "OK\nUSER=Eva") << "in the new session";
+    for (const std::string statement :
+         {"DISCARD TEMP", "SELECT 1; DROP TABLE Norda_PROCESS_PARAMS", "TRUNCATE Norda_PROCESS_PARAMS"}) {
+        for (const std::string place : {"ONE", "PLANT@t"}) {
+            run("connect c " + place);
+            EXPECT_TRUE(run("execute c " + statement).outcome.starts_with("OK"));
+            EXPECT_EQ(parameters_of(1, place), "OK\nUSER=Eva") << statement << " in " << place;
+        }
+    }
 
     // A session that was used for a client's database transaction is used by another client next, and the other client's
     // transaction is rolled back in different ways. The session must always have the parameters of its present client.

@@ -75,7 +75,8 @@ struct TDBCONNECTION {
     Transaction transaction;
     // What a text may have done. This is noted before the text is executed, because a text that fails leaves things, too.
     bool settings_changed = false; // those of session_settings.h; `restore_settings` clears this
-    // A COMMIT or ROLLBACK in the text has ended the transaction, or has gone back to a savepoint. The worker clears this.
+    // A COMMIT or ROLLBACK in the text has ended the transaction, or has gone back to a savepoint, or the text has removed
+    // tables of the session. The worker clears this.
     bool has_own_end = false;
     bool has_locked_tables = false; // in the present request; the worker clears this
     // The session cannot be used any more: a rollback has failed, the driver reports that the connection is dead, the session

@@ -209,6 +209,7 @@ Effects effects_of(std::string_view sql, Dialect dialect) {
         effects.begins_with_upkeep =
             is_one_of(Tokens(sql, dialect).next_word(), {"REINDEX", "CLUSTER", "CHECKPOINT", "VACUUM"});
         effects.changes_settings = changes_settings_of_postgresql(sql);
+        effects.removes_tables = has_statement(sql, dialect, {"DISCARD", "DROP", "TRUNCATE"});
     } else if (dialect == Dialect::mariadb) {
         effects.locks_tables = locks_tables(sql);
         effects.runs_procedure = runs_procedure(sql);

@@ -30,6 +30,8 @@ struct Effects {
     // once. Quillon then puts a comment before the text, so that the driver does not find the word.
     bool begins_with_upkeep = false;
     bool changes_settings = false; // those in session_settings.h
+    // On PostgreSQL, this also concerns the temporary tables of the session, and so the one with the client's parameters.
+    bool removes_tables = false; // or empties them
     // MariaDB's locks outlive their transaction. Quillon releases them when the handle that has taken them is closed.
     bool locks_tables = false;
     // A call or a compound statement of MariaDB. Only such a text can end the client's transaction and continue, and can have

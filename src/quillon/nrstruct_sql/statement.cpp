@@ -144,6 +144,7 @@ void Statement::note_effects() const {
     const Effects& effects = text_.effects;
     if (effects.changes_settings || effects.runs_procedure) connection.settings_changed = true;
     if (effects.locks_tables) connection.has_locked_tables = true;
+    if (effects.removes_tables) connection.has_own_end = true;
     if (connection.auto_commit) return;
     if (effects.ends_transaction) connection.has_own_end = true;
     if (effects.sets_savepoint && !connection.transaction.has_work) Exec_Direct_Once(connection, "SELECT 1");
