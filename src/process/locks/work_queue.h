@@ -1,6 +1,6 @@
 // A queue through which a thread receives work from other threads.
 //
-//     semqueue::TSEMQUEUE<TMSGQUEUEEL> queue;
+//     semqueue::TSEMQUEUE<Request> queue;
 //     if (!queue.Put(request)) refuse(*request);          // any thread
 //     while (queue.Id() != 0) {
 //         if (auto request = queue.Get(1000)) execute(*request);
@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <deque>
@@ -44,14 +43,6 @@ public:
     }
     [[nodiscard]] bool Put_Front(Pointer& element) { return insert(1, element, true); }
 
-    // `put_silently` and `wake` together do the same as `Put`. They are for a caller that holds a lock which other threads
-    // need, because waking a thread takes much longer than adding an element. The caller calls `wake` after it has released its
-    // lock.
-    [[nodiscard]] bool put_silently(Pointer& element) { return add(levels_.size(), element, false) > 0; }
-    void wake() {
-        if (Length() > 0) synchro::Set_Event(event_);
-    }
-
     // Waits for an element, at most `timeout` milliseconds; 0 does not wait, -1 has no limit. Returns null after the timeout,
     // and also if the queue is closed. In that case `Id` is 0.
     Pointer Get(std::int32_t timeout) {
@@ -64,26 +55,6 @@ public:
             if (id_ == 0 || left == 0) return nullptr;
             // Another thread has taken the element.
         }
-    }
-
-    // Whether `is_wanted` selects an element. It gets the elements in their order, until it returns True.
-    template <std::predicate<const Element&> Condition>
-    bool contains(const Condition& is_wanted) const {
-        const synchro::Guard guard(lock_);
-        return std::ranges::any_of(levels_, [&](const Level& level) {
-            return std::ranges::any_of(level, [&](const Pointer& element) { return is_wanted(*element); });
-        });
-    }
-
-    // Takes the first element that `is_wanted` selects, wherever it stands in the queue. Returns null if there is none.
-    template <std::predicate<const Element&> Condition>
-    Pointer take_first(const Condition& is_wanted) {
-        const synchro::Guard guard(lock_);
-        for (auto& level : levels_) {
-            const auto found = std::ranges::find_if(level, [&](const Pointer& element) { return is_wanted(*element); });
-            if (found != level.end()) return take(level, found);
-        }
-        return nullptr;
     }
 
     // Closes the queue: it then refuses all elements, and no thread waits for one any more. Returns the elements that were
@@ -111,8 +82,6 @@ public:
     const synchro::TEVSEM& Event() const { return event_; }
 
 private:
-    using Level = std::deque<Pointer>;
-
     static std::int32_t rest_of(std::int32_t timeout, std::chrono::steady_clock::time_point begin) {
         using std::chrono::milliseconds;
         if (timeout < 0) return timeout;
@@ -121,38 +90,31 @@ private:
     }
 
     bool insert(std::size_t level, Pointer& element, bool front) {
-        const std::int32_t count = add(level, element, front);
-        // The lock is released first, because the woken thread needs it immediately.
-        if (count == 1) synchro::Set_Event(event_);
-        return count > 0;
-    }
-
-    // Returns the number of elements in the queue, or 0 if the queue is closed.
-    std::int32_t add(std::size_t level, Pointer& element, bool front) {
         if (level < 1 || level > levels_.size()) checked::fail("no such level");
-        const synchro::Guard guard(lock_);
-        if (id_ == 0) return 0;
-        const std::int32_t count = checked::add(count_, 1);
-        auto& waiting = levels_[level - 1];
-        if (front) {
-            waiting.push_front(std::move(element));
-        } else {
-            waiting.push_back(std::move(element));
+        bool is_first = false;
+        {
+            const synchro::Guard guard(lock_);
+            if (id_ == 0) return false;
+            count_ = checked::add(count_, 1);
+            is_first = count_ == 1;
+            auto& waiting = levels_[level - 1];
+            if (front) {
+                waiting.push_front(std::move(element));
+            } else {
+                waiting.push_back(std::move(element));
+            }
         }
-        return count_ = count;
+        // The lock is released first, because the woken thread needs it immediately.
+        if (is_first) synchro::Set_Event(event_);
+        return true;
     }
 
-    // Returns the next element. The queue must not be empty.
+    // Returns the next element, and sets the event if there are more. The queue must not be empty.
     Pointer take() {
         auto level = levels_.begin();
         while (level->empty()) ++level;
-        return take(*level, level->begin());
-    }
-
-    // Sets the event if there are more elements, and resets it otherwise.
-    Pointer take(Level& level, typename Level::iterator place) {
-        Pointer element = std::move(*place);
-        level.erase(place);
+        Pointer element = std::move(level->front());
+        level->pop_front();
         --count_;
         if (count_ > 0) {
             synchro::Set_Event(event_);
@@ -162,7 +124,7 @@ private:
         return element;
     }
 
-    std::vector<Level> levels_;
+    std::vector<std::deque<Pointer>> levels_;
     std::int32_t count_ = 0;
     std::int32_t id_ = global::Next_Unique_Number();
     mutable synchro::TCRITICALSECTION lock_{synchro::LockPlace::none};

@@ -33,13 +33,15 @@ struct Connections {
 };
 
 void offer_free(Connection& best, const Connection& con) {
-    const auto age = [](const TCONDETAIL& each) { return std::pair(!each.is_idle, each.last_alive.load()); };
+    const auto age = [](const TCONDETAIL& each) { return std::pair(!each.queue.is_idle(), each.last_alive.load()); };
     if (!best || age(*con) < age(*best)) best = con;
 }
 
+// Connections whose requests are hanging come last.
 auto load(const TCONDETAIL& con) {
     const bool is_busy = con.busy;
-    return std::tuple(con.MsgQueue.Length(), !con.is_idle, is_busy, is_busy ? 0 : con.last_alive.load());
+    return std::tuple(con.queue.is_hanging(), con.queue.length(), !con.queue.is_idle(), is_busy,
+                      is_busy ? 0 : con.last_alive.load());
 }
 
 void offer_loaded(Connection& best, const Connection& con) {
@@ -60,14 +62,9 @@ Connections survey(const TDBDETAIL& database) {
         if (is_free) offer_free(pool.free, con);
         if (element.connect_id > 0) return;
         ++pool.count;
-        if (state == TCONNECTSTATE::NORMAL || state == TCONNECTSTATE::LIVE) offer_loaded(pool.least_loaded, con);
+        if (state == TCONNECTSTATE::NORMAL) offer_loaded(pool.least_loaded, con);
     });
     return found;
-}
-
-void hand_out(TCONDETAIL& con, const std::string& creation_text) {
-    con.creation_text = creation_text;
-    Hand_Out(con);
 }
 
 // --- for database transactions
@@ -110,7 +107,7 @@ private:
         Change_Connect_Id(*con, id_);
         con->Task_NTC = false;
         con->IsBrowseConn = false;
-        hand_out(*con, creation_text_);
+        con->creation_text = creation_text_;
         trace(text + number::image(con->number));
         return {.con = con};
     }
@@ -205,7 +202,7 @@ private:
         trace(way, con.get());
         const bool stays_in_other_pool = way == loaded_of_other_pool;
         Check_Free_Connection_Flags(label(way), for_browser_ != stays_in_other_pool, *con);
-        hand_out(*con, creation_text_);
+        con->creation_text = creation_text_;
         return {.con = con};
     }
 
@@ -267,7 +264,7 @@ TCHOSENCONNECTION XGetMyConnect(const std::shared_ptr<TDBDETAIL>& database, std:
     const CLOGCONNECT* const known = database->connects.Get(dbTransId);
     if (may_create == MayCreate::yes) {
         if (!known) return TransactionChoice(database, dbTransId, creation_text).choose();
-        hand_out(*known->Det, creation_text);
+        known->Det->creation_text = creation_text;
         return {.con = known->Det};
     }
     if (known && known->Det->state != TCONNECTSTATE::AVAIL) return {.con = known->Det}; // an idle one has no transaction
@@ -289,7 +286,7 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
         if (TransactId == 0 || !Change_Connect_Id(*con, TransactId)) {
             Change_Connect_Id(*con, Unique_Pool_Key(*database, con->number));
         }
-        hand_out(*con, creation_text);
+        con->creation_text = creation_text;
         return {.con = con};
     }
     const bool is_free = TransactId != 0 && !database->connects.Get(TransactId);
@@ -302,24 +299,14 @@ TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, st
     return created;
 }
 
-std::vector<TENDEDOPENING> End_Openings(const std::function<bool(const TOPENING&)>& is_wanted) {
+std::vector<TENDEDOPENING> End_Openings(const std::function<bool(const TMSGQUEUEEL&)>& is_wanted) {
     std::vector<TENDEDOPENING> ended;
     std::vector<std::unique_ptr<TMSGQUEUEEL>> withdrawn; // answered after the locks have been released
-    // Returns true if the request has left the queue.
-    const auto end = [&](const Connection& con, const std::shared_ptr<TOPENING>& opening) {
-        if (!is_wanted(*opening) || opening->has_ended.exchange(true)) return false;
-        ended.push_back({con, opening->id});
-        if (opening->id == 0) return false;
-        auto request = con->MsgQueue.take_first([&](const TMSGQUEUEEL& each) { return each.opening == opening; });
-        if (!request) return false;
-        Request_Taken(*con, *request);
-        withdrawn.push_back(std::move(request));
-        return true;
-    };
     const auto look_in = [&](const std::shared_ptr<TDBDETAIL>& database) {
         const synchro::Guard guard(database->lock);
         database->connects.Iterate([&](const CLOGCONNECT& element) {
-            std::erase_if(element.Det->openings, [&](const auto& opening) { return end(element.Det, opening); });
+            for (const std::int32_t id : element.Det->queue.end_openings(is_wanted, withdrawn))
+                ended.push_back({element.Det, id});
         });
     };
     look_in(Independent_Db());

@@ -3,10 +3,10 @@
 // A database transaction has a connection of its own. All other work shares a pool of connections. Browsers have a separate
 // pool if the database is defined with one. An idle connection is used again before a new one is created.
 //
-// Only the message-processing thread calls these functions. They never wait; waiting_line.h lets requests wait. For a
-// configured database, the caller holds the database's lock until it has queued the request. Otherwise, the connection could
-// end before that, and an idle one would not find the request. After that, it publishes the number of connections if there is a
-// new one.
+// Only the message-processing thread calls these functions. They never wait; waiting_line.h lets requests wait. The caller
+// holds the lock of the database until it has put the request into the connection's queue. Otherwise, the connection could end
+// before that. After that, it wakes the worker and, for a configured database, publishes the number of connections if there is
+// a new one.
 #pragma once
 
 #include <cstdint>
@@ -37,14 +37,15 @@ TCHOSENCONNECTION Get_Free_Connection(const std::shared_ptr<TDBDETAIL>& database
 TCHOSENCONNECTION Get_Independent_Connection(std::string_view connect_string, std::int32_t TransactId,
                                              const std::string& creation_text);
 
-// Ends handles that clients have asked for and that are not open yet. `is_wanted` runs under a database's lock. Requests that
-// still wait in the queue of a connection are refused, except for those with the id 0, by which no client can give up a
-// request. All others open their handle, which is `Doomed` from the beginning. For each handle that this function returns, the
-// caller must queue the closing. Look for open handles after this call, because an opening may just have finished.
+// Ends handles that clients have asked for and that are not open yet. `is_wanted` selects the requests that are to open them,
+// and runs under a database's lock. Requests that still wait in the queue of a connection are refused, except for those with
+// the id 0, by which no client can give up a request. All others open their handle, which is `Doomed` from the beginning. For
+// each handle that this function returns, the caller must queue the closing. Look for open handles after this call, because an
+// opening may just have finished.
 struct TENDEDOPENING {
     std::shared_ptr<TCONDETAIL> con;
     std::int32_t id = 0;
 };
-std::vector<TENDEDOPENING> End_Openings(const std::function<bool(const TOPENING&)>& is_wanted);
+std::vector<TENDEDOPENING> End_Openings(const std::function<bool(const TMSGQUEUEEL&)>& is_wanted);
 
 } // namespace utility

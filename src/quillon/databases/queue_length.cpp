@@ -10,7 +10,7 @@ namespace {
 // The number of waiting requests, or 0 if there are not too many.
 std::int32_t waiting(const TCONDETAIL& con) {
     if (!Performance_Log_On || !con.busy || !con.Task_NTC) return 0;
-    const std::int32_t length = con.MsgQueue.Length();
+    const std::int32_t length = con.queue.length();
     return length > arguments::Queue_Log_Threshold ? length : 0;
 }
 

@@ -43,9 +43,9 @@ void queue_abort(TCONDETAIL& con, std::int32_t id) {
 // Ends all that clients have open, and what they are still about to open. `is_gone` gets the number of a client's kernel
 // connection.
 void abort_clients(const std::function<bool(std::int32_t kernel_connection)>& is_gone) {
-    Withdraw_Waiting([&](const TMSGQUEUEEL& request) { return is_gone(request.kernel_connection); });
-    const auto openings = End_Openings([&](const TOPENING& opening) { return is_gone(opening.kernel_connection); });
-    for (const TENDEDOPENING& opening : openings) queue_abort(*opening.con, opening.id);
+    const auto is_theirs = [&](const TMSGQUEUEEL& request) { return is_gone(request.kernel_connection); };
+    Withdraw_Waiting(is_theirs);
+    for (const TENDEDOPENING& opening : End_Openings(is_theirs)) queue_abort(*opening.con, opening.id);
     for (const auto& handle : Trans_Apply([&](const TTRANSDETAIL& each) { return is_gone(each.kernel_connection); })) {
         if (Trans_Doom(*handle)) queue_abort(*handle->con, handle->id);
     }

@@ -64,9 +64,9 @@ std::optional<TRESULTCODE> hand_over(const TCONNECTIONWISH& wish, Request& reque
         chosen = choose(wish, creation_text);
         if (!chosen) return chosen.result;
         Check_Queue_Length(*chosen.con);
-        if (!Queue_Silently(*chosen.con, request)) return TRESULTCODE::OTHER_ERROR;
+        if (!chosen.con->queue.put(request)) return TRESULTCODE::OTHER_ERROR;
     }
-    chosen.con->MsgQueue.wake();
+    chosen.con->queue.wake();
     if (chosen.is_new) Send_Connection_Count(*wish.database);
     return std::nullopt;
 }

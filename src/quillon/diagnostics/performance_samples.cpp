@@ -55,7 +55,7 @@ std::vector<CPERF_CONNECTION> Take_Performance_Samples() {
         record.name = database->definition.get()->name();
         for (const WatchedConnection& connection : Connections_Of(*database)) {
             TCONDETAIL& con = *connection.con;
-            const TLOAD load{.connections = 1, .queued = con.MsgQueue.Length(), .peak = con.queue_peak.exchange(0)};
+            const TLOAD load{.connections = 1, .queued = con.queue.length(), .peak = con.queue.take_peak()};
             const auto kind = static_cast<std::size_t>(connection.kind);
             add(record.kinds[kind], load);
             add(total.kinds[kind], load);

@@ -97,8 +97,15 @@ bool queue_to_earlier_connect(Request& request, const TDBDETAIL& database, std::
 void queue_to_independent(Request& request, std::string_view connect_string) {
     const TREQUESTFIELDS fields = request->fields();
     const std::string creation_text(fields.Comment);
-    const TCHOSENCONNECTION chosen = Get_Independent_Connection(connect_string, fields.TransactId, creation_text);
-    if (!chosen || !Queue_Request(*chosen.con, request)) refuse(request, chosen ? TRESULTCODE::OTHER_ERROR : chosen.result);
+    TCHOSENCONNECTION chosen;
+    bool is_queued = false;
+    {
+        const synchro::Guard guard(Independent_Db()->lock);
+        chosen = Get_Independent_Connection(connect_string, fields.TransactId, creation_text);
+        is_queued = chosen && chosen.con->queue.put(request);
+    }
+    if (!is_queued) return refuse(request, chosen ? TRESULTCODE::OTHER_ERROR : chosen.result);
+    chosen.con->queue.wake();
 }
 
 template <class Message>

@@ -63,9 +63,9 @@ void queue_end(TCONDETAIL& con, const m::CTRANSSTATUS& message) {
 // false if there are none. The caller must look for an open handle after this call, because an opening may just have finished.
 bool end_openings(const m::CTRANSSTATUS& message) {
     const std::int32_t id = message.status.TID;
-    const bool has_waited =
-        id != 0 && Withdraw_Waiting([=](const TMSGQUEUEEL& request) { return request.fields().TransactId == id; });
-    const auto openings = End_Openings([=](const TOPENING& opening) { return opening.id == id; });
+    const auto opens_it = [=](const TMSGQUEUEEL& request) { return request.fields().TransactId == id; };
+    const bool has_waited = id != 0 && Withdraw_Waiting(opens_it);
+    const auto openings = End_Openings(opens_it);
     for (const TENDEDOPENING& opening : openings) queue_end(*opening.con, message);
     return has_waited || !openings.empty();
 }

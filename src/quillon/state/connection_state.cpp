@@ -10,11 +10,9 @@ using enum TCONNECTSTATE;
 
 namespace {
 
-bool is_ending(const TCONDETAIL& con) { return con.state == DIE || con.state == ZOMBIE; }
-
 // The state of a connection without a request. If requests are still waiting, they rely on the connection as it is, so it must
 // not be given to other work. A closed connection can be chosen like any other one: its next request opens it.
-TCONNECTSTATE state_at_rest(TCONDETAIL& con) { return con.handles.count() == 0 && con.MsgQueue.Length() == 0 ? AVAIL : NORMAL; }
+TCONNECTSTATE state_at_rest(TCONDETAIL& con) { return con.handles.count() == 0 && con.queue.length() == 0 ? AVAIL : NORMAL; }
 
 // Reports a new connection that has become available. Create this object before you take the database's lock: its destructor
 // then reports after the lock has been released.
@@ -31,14 +29,9 @@ private:
 
 } // namespace
 
-void Hand_Out(TCONDETAIL& con) {
-    const synchro::Guard guard(con.database->lock);
-    if (con.state == AVAIL || con.state == NORMAL) con.state = LIVE;
-}
-
 void Note_Queued(TCONDETAIL& con) {
     const synchro::Guard guard(con.database->lock);
-    if (con.state == AVAIL || con.state == LIVE) con.state = NORMAL;
+    if (con.state == AVAIL) con.state = NORMAL;
 }
 
 void Note_Opened(TCONDETAIL& con) {
@@ -50,29 +43,25 @@ void Note_Opened(TCONDETAIL& con) {
 void Note_Served(TCONDETAIL& con) {
     const FirstUse first_use(con);
     const synchro::Guard guard(con.database->lock);
-    if (!is_ending(con) && con.state != LIVE) con.state = state_at_rest(con);
+    if (con.state != ZOMBIE) con.state = state_at_rest(con);
 }
 
 void Note_Idle(TCONDETAIL& con) {
     const synchro::Guard guard(con.database->lock);
     if (con.state == NORMAL) con.state = state_at_rest(con);
-    con.is_idle = true;
 }
 
 void Note_Standby(TCONDETAIL& con) {
     const synchro::Guard guard(con.database->lock);
-    if (!is_ending(con)) con.state = INIT;
+    if (con.state != ZOMBIE) con.state = INIT;
 }
 
 bool Note_Unused(TCONDETAIL& con, bool is_time_over) {
     const synchro::Guard guard(con.database->lock);
-    if (con.MsgQueue.Length() > 0) return true;
-    if (con.state == LIVE || con.state == INIT) { // its request has not arrived yet
-        if (is_time_over) con.state = NORMAL;
-    } else if (is_time_over) {
-        Connect_Ending(con);
-        return false;
-    } else if (con.connect_id >= 0 && !is_ending(con)) {
+    if (con.queue.length() > 0) return true;
+    if (is_time_over) Connect_Ending(con);
+    if (con.state == ZOMBIE) return false;
+    if (con.connect_id >= 0) {
         Change_Connect_Id(con, Unique_Pool_Key(*con.database, con.number));
         con.state = AVAIL;
         Db_Trace(con, "Thread no." + number::image(con.number) + ", reinserted as " + number::image(con.connect_id.load()));

@@ -1,15 +1,13 @@
 // The state of a connection, which decides who may use it, and the operations that change the state:
 //
 //     operation           who                from                 to
-//     Hand_Out            intake             AVAIL, NORMAL        LIVE
-//     Note_Queued         whoever queues     AVAIL, LIVE          NORMAL
+//     Note_Queued         its queue          AVAIL                NORMAL
 //     Note_Opened         its thread         INIT                 NORMAL when a request has opened it, else as `Note_Served`
 //     Note_Served         its thread         INIT, AVAIL, NORMAL  AVAIL without handles and requests, else NORMAL
-//     Note_Unused         its thread, idle   INIT, LIVE           NORMAL when its time is over
-//                                            AVAIL, NORMAL        ZOMBIE when its time is over; else a transaction's
+//     Note_Idle           its queue          NORMAL               AVAIL without handles
+//     Note_Unused         its thread, idle   INIT, AVAIL, NORMAL  ZOMBIE when its time is over; else a transaction's
 //                                                                 goes back to the pool's keys, AVAIL
-//     Note_Idle           its thread         NORMAL               AVAIL without handles
-//     Note_Standby        its thread         AVAIL, NORMAL, LIVE  INIT
+//     Note_Standby        its thread         AVAIL, NORMAL        INIT
 //     Connect_Ending      its thread         any                  ZOMBIE (databases.h)
 //
 // Each operation takes the lock of the connection's database. It changes nothing if the connection is in a state that the table
@@ -28,15 +26,11 @@ ENUMERATION(TCONNECTSTATE, std::uint8_t,
             INIT,   // not opened yet, or closed while the process is not active
             AVAIL,  // free; its next request opens it if need be
             NORMAL, // with handles or requests
-            LIVE,   // handed to a request that is on its way
-            DIE,    // ends after the current request
+            LIVE,   // this and the next state have a place in the operators' listings, but no connection is in them:
+            DIE,    // a connection is chosen and gets its request under one hold of the lock
             ZOMBIE) // has left its database's registry
 
-// From now on, the connection is not closed for being idle, and no other request can take it.
-void Hand_Out(TCONDETAIL& con);
-
-// A request has been queued for the connection. The connection may have become free since it was chosen for the request, so
-// this sets its state again.
+// The connection has a request.
 void Note_Queued(TCONDETAIL& con);
 
 // The connection has been opened. From now on other requests can choose it, even while the request that has opened it still

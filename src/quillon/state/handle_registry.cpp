@@ -11,6 +11,7 @@
 #include "foundation/containers/ordered_table.h"
 #include "platform/lock_order.h"
 #include "process/texts/text_fields.h"
+#include "quillon/state/queued_request.h"
 
 namespace utility {
 
@@ -41,7 +42,7 @@ std::string address(const TTRANSDETAIL& handle) {
     return strutils::Hex_Image_Padded(static_cast<std::int32_t>(number), 8, '0');
 }
 
-bool has_ended(const TCONDETAIL& con) { return con.MsgQueue.Id() == 0; }
+bool has_ended(const TCONDETAIL& con) { return con.state == TCONNECTSTATE::ZOMBIE; }
 
 std::shared_ptr<TTRANSDETAIL> find(std::int32_t id) {
     const std::scoped_lock guard(registry().lock);
@@ -61,17 +62,17 @@ void release_table(const TTRANSDETAIL& handle) {
 
 bool is_free(const TTRANSDETAIL& owner) { return owner.Doomed || has_ended(*owner.con); }
 
-// Whoever ends a handle first marks its opening or its database transaction, and then looks for it under the lock. So this
-// function sees the mark, or the handle is found.
-bool is_ended(const TTRANSDETAIL& handle, const TOPENING* opening) {
+// Whoever ends a handle first marks the request that opens it or its database transaction, and then looks for it under the
+// lock. So this function sees the mark, or the handle is found.
+bool is_ended(const TTRANSDETAIL& handle, const TMSGQUEUEEL* request) {
     const TOPENHANDLE* const transaction = handle.dbTransId > 0 ? handle.con->handles.find(handle.dbTransId) : nullptr;
-    return (opening && opening->has_ended) || (transaction && transaction->Det->Doomed);
+    return (request && request->has_ended) || (transaction && transaction->Det->Doomed);
 }
 
-bool insert(const std::shared_ptr<TTRANSDETAIL>& handle, const TOPENING* opening) {
+bool insert(const std::shared_ptr<TTRANSDETAIL>& handle, const TMSGQUEUEEL* request) {
     CTRANSACTEX element{handle->id, handle};
     const std::scoped_lock guard(registry().lock);
-    if (is_ended(*handle, opening)) {
+    if (is_ended(*handle, request)) {
         handle->Doomed = true;
         release_table(*handle);
     }
@@ -121,11 +122,11 @@ std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id) {
     return handle;
 }
 
-TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle, const TOPENING* opening) {
+TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle, const TMSGQUEUEEL* request) {
     Trans_Find1(handle->id); // this call only writes its trace
     const TOPENHANDLE* const present = handle->con->handles.find(handle->id);
     if (present && present->Det->kind == THANDLEKIND::TRANSACTION && handle->kind != THANDLEKIND::TRANSACTION) return nullptr;
-    if (!insert(handle, opening)) return nullptr;
+    if (!insert(handle, request)) return nullptr;
     registry().monitor.Record_Transaction(handle->id, "New (" + address(*handle) + ")", false);
     registry().monitor.Record_Transaction(handle->id, "Insert", false);
     return &handle->con->handles.open(handle, handle->con->opening);

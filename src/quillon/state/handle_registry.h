@@ -88,8 +88,9 @@ std::shared_ptr<TTRANSDETAIL> Trans_Find2(std::int32_t id);
 // another connection, or when the id belongs to a database transaction of this connection and the new handle is none. The
 // request is then refused with `OBJECT_ALLREADY_EXIST`.
 //
-// If the client has already ended the `opening`, the handle is `Doomed` from the beginning, and needs no free id.
-TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle, const TOPENING* opening = nullptr);
+// `request` is the one that opens the handle. If its client has ended the handle already, the handle is `Doomed` from the
+// beginning, and needs no free id.
+TOPENHANDLE* Trans_Insert_New(const std::shared_ptr<TTRANSDETAIL>& handle, const TMSGQUEUEEL* request = nullptr);
 
 // The client has ended the handle. From now on its id is free, and so is the table that a browser has reserved for its edits.
 // The same applies to all handles that work in a database transaction when it is ended. Returns false if the handle had been

@@ -1,6 +1,7 @@
 // A request on its way to the worker that executes it.
 #pragma once
 
+#include <atomic>
 #include <concepts>
 #include <cstdint>
 #include <memory>
@@ -57,28 +58,19 @@ struct TMSGQUEUEEL {
     TTABLEDEFINITIONS definitions;                  // of its table, or of its handle's
     SentContext context;                            // of its owner, or of its handle's; empty if no client has sent it
     std::shared_ptr<TTRANSDETAIL> handle;           // the worker looks in its own table whether it is still open
-    std::shared_ptr<const TOPENING> opening;        // of a queued request that opens a handle
     std::unique_ptr<platform::NamelessFile> upload; // the bytes of a BLOB that has come in blocks
     std::shared_ptr<const TREFRESHBATCH> refresh;
-    bool refresh_queued = false; // the browser has an earlier refresh in the queue, so this one can be skipped
-    bool is_queued = false;      // for a worker
-    bool any_connection = false; // of its pool can execute it, and may take it out of the queue
+    bool refresh_queued = false;         // the browser has an earlier refresh in the queue, so this one can be skipped
+    bool any_connection = false;         // of its pool can execute it, and may take it out of the queue
+    std::atomic<bool> has_ended = false; // its client has ended the handle that it is to open
     std::int64_t arrival = rt_util::Now();
+    std::int64_t queued = 0;                                     // when it was put into the queue of a worker; 0: never
     std::int32_t kernel_connection = client::Request_Connection; // by which it came, and its answers are sent
 };
 
-// Puts the request into the worker's queue. Returns false when the worker has ended. The caller then keeps the request, and
-// must see that its sender gets an answer.
+// Puts the request into the connection's queue and wakes the worker. Returns false when the connection has ended. The caller
+// then keeps the request, and must see that its sender gets an answer.
 [[nodiscard]] bool Queue_Request(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request);
-// The same for a caller that holds the database's lock. It must wake the worker, with `MsgQueue.wake`, after it has released
-// the lock.
-[[nodiscard]] bool Queue_Silently(TCONDETAIL& con, std::unique_ptr<TMSGQUEUEEL>& request);
-
-// The request has left the connection's queue. Call this under the hold of the database's lock under which it was taken.
-void Request_Taken(TCONDETAIL& con, const TMSGQUEUEEL& request);
-
-// The worker has finished the request. If the request was to open a handle, the handle exists now or never will.
-void Request_Done(TCONDETAIL& con, const TMSGQUEUEEL& request);
 
 // Sends the failure answer of a request that was queued, or was to be.
 void Refuse(const TMSGQUEUEEL& request, const Refusal& refusal);

@@ -2,7 +2,6 @@
 
 #include <exception>
 #include <utility>
-#include <vector>
 
 #include "console/hub/hub.h"
 #include "foundation/clocks/elapsed_time.h"
@@ -16,15 +15,16 @@ namespace utility {
 namespace {
 
 // Refuses the waiting requests. If sending one answer throws, the other requests are still answered.
-void refuse_rest(const std::vector<std::unique_ptr<TMSGQUEUEEL>>& waiting) {
-    if (waiting.empty()) return;
-    cono::Put_Line("Destroying no-empty queue. nr = " + number::image(waiting.size()), cono::Line_Kind::E);
-    for (const auto& request : waiting) {
+void refuse_rest(RequestQueue& queue) {
+    const std::int32_t count = queue.length();
+    if (count > 0) cono::Put_Line("Destroying no-empty queue. nr = " + number::image(count), cono::Line_Kind::E);
+    while (const auto request = queue.next(0)) {
         try {
             Refuse(*request, {.result = mess32::TRESULTCODE::QLN_OFF});
         } catch (const std::exception& failure) {
             cono::Put_Line("Error answering a request: " + errors::describe_current().message, cono::Line_Kind::E);
         }
+        queue.done(*request);
     }
 }
 
@@ -114,7 +114,7 @@ std::string Db_Context_Prefix(const TCONDETAIL& con) {
 
 void End_Worker(TCONDETAIL& con) {
     Connect_Ending(con);
-    refuse_rest(con.MsgQueue.Close());
+    refuse_rest(con.queue);
     con.handles.iterate([](const TOPENHANDLE& handle) { Trans_Free(*handle.Det); });
     con.handles.close_all();
 }

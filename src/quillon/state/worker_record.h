@@ -15,16 +15,14 @@
 #include <vector>
 
 #include "foundation/text/bounded_text.h"
-#include "process/locks/work_queue.h"
 #include "quillon/nrstruct_sql/connection.h"
 #include "quillon/state/connection_state.h"
 #include "quillon/state/databases.h"
 #include "quillon/state/open_handles.h"
 #include "quillon/state/parameters.h"
+#include "quillon/state/request_queue.h"
 
 namespace utility {
-
-struct TMSGQUEUEEL; // queued_request.h
 
 struct TNEWCONNECTION {
     std::shared_ptr<TDBDETAIL> database;
@@ -40,13 +38,6 @@ struct TTIMEZONE {
     std::int64_t offset = 0;
     std::int64_t summer_shift = 0;
     bool operator==(const TTIMEZONE&) const = default;
-};
-
-// A handle that a queued request is going to open. The client can end it before it is open.
-struct TOPENING {
-    const std::int32_t id;
-    const std::int32_t kernel_connection; // by which the request came
-    std::atomic<bool> has_ended = false;
 };
 
 struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
@@ -73,30 +64,24 @@ struct TCONDETAIL : nrstruct_sql::TDBCONNECTION {
     // The connection works outside of database transactions. At the beginning of each request, its thread sets `auto_commit` to
     // this value.
     std::atomic<bool> Task_NTC;
-    std::atomic<bool> IsBrowseConn;                  // and for browsers
-    std::string creation_text;                       // read under the lock, too
-    std::vector<std::shared_ptr<TOPENING>> openings; // the same; until their requests are done
-    std::atomic<bool> is_idle = true;                // its thread waits, and will take the next request at once
-    std::int32_t movable = 0;                        // the requests that others may take; with 0, they do not search the queue
-
-    // --- the way to the thread: put requests in with `Queue_Request`
-    semqueue::TSEMQUEUE<TMSGQUEUEEL> MsgQueue;
-    std::atomic<std::int32_t> queue_peak = 0; // the most that have waited; who reads it sets it to 0
+    std::atomic<bool> IsBrowseConn; // and for browsers
+    std::string creation_text;      // read under the lock, too
+    RequestQueue queue{*this};      // the way to the thread
 
     // --- for those who watch the thread. Times are readings of rt_util::Now(), 0 for none.
     std::atomic<bool> busy = false;           // executes a request
     std::atomic<bool> is_waiting = false;     // see `IdleWait`
     std::atomic<std::int64_t> last_alive = 0; // a sign of life; while it is busy, the beginning of the request
     std::atomic<std::int64_t> idle_since = 0;
-    std::atomic<std::int32_t> time_outs = 0; // that the watchdog has found in a row
+    std::atomic<std::int32_t> time_outs = 0;              // that the watchdog has found in a row
+    std::atomic<std::optional<std::int32_t>> lock_holder; // the handle that has executed a LOCK TABLES
 
     // --- of the thread alone
     OpenHandles handles;
-    std::optional<std::int32_t> lock_holder; // the handle that has executed a LOCK TABLES
-    std::set<std::uint32_t> changed_tables;  // by its database transaction since the last commit, which refreshes them
-    std::string comment;                     // of the request that is executed
-    std::int64_t waited_for_network = 0;     // nanoseconds of this request that are no work of the database
-    TTIMEZONE zone;                          // of the database's times, for this request
+    std::set<std::uint32_t> changed_tables; // by its database transaction since the last commit, which refreshes them
+    std::string comment;                    // of the request that is executed
+    std::int64_t waited_for_network = 0;    // nanoseconds of this request that are no work of the database
+    TTIMEZONE zone;                         // of the database's times, for this request
 };
 
 // Gives the connection the settings of its database: the name, `DEBUG`, and how times are stored.

@@ -1,6 +1,7 @@
 #include "quillon/worker/close.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -88,10 +89,11 @@ private:
     // client that has forgotten its locks, or is gone. The release commits, so it is put off while other handles can have work
     // in this session that is not committed.
     void release_table_locks() const {
-        if (!con_.lock_holder || con_.handles.find(*con_.lock_holder)) return;
+        const std::optional<std::int32_t> holder = con_.lock_holder;
+        if (!holder || con_.handles.find(*holder)) return;
         const bool is_shared = con_.Task_NTC && !con_.is_independent();
         if (con_.handles.count() > 0 && !is_shared) return;
-        con_.lock_holder.reset();
+        con_.lock_holder = std::nullopt;
         if (Is_Not_Open(con_)) return;
         nrstruct_sql::Exec_Direct_Once(con_, "UNLOCK TABLES");
         Rollback(con_);

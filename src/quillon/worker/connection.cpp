@@ -13,7 +13,6 @@
 #include "quillon/state/worker_position.h"
 #include "quillon/worker/close.h"
 #include "quillon/worker/dbctx.h"
-#include "quillon/worker/next_request.h"
 
 namespace utility {
 
@@ -72,7 +71,7 @@ bool WorkerConnection::connect_patiently(std::string_view text) {
     for (std::int32_t failures = 0;;) {
         while (!may_connect()) {
             while (is_off()) { // requests that arrive now are refused immediately
-                const auto request = Next_Request(con, 0);
+                const auto request = con.queue.next(0);
                 if (!request) break;
                 refuse_off(*request);
             }
@@ -148,7 +147,7 @@ void WorkerConnection::refuse_off(const TMSGQUEUEEL& request) {
     // No refresh of the browser is in the queue any more. The next one must not be skipped.
     if (request.refresh && !request.refresh_queued) request.handle->refresh_queued = false;
     Refuse(request, {.result = mess32::TRESULTCODE::QLN_OFF});
-    Request_Done(con, request);
+    con.queue.done(request);
 }
 
 void WorkerConnection::EmptyOperation() {

@@ -13,7 +13,6 @@
 #include "quillon/reports/log.h"
 #include "quillon/state/db_log.h"
 #include "quillon/state/process_state.h"
-#include "quillon/worker/next_request.h"
 #include "quillon/worker/worker.h"
 
 namespace utility {
@@ -41,7 +40,7 @@ private:
     // Returns null if no request has arrived in time.
     std::unique_ptr<TMSGQUEUEEL> next_request() {
         const IdleWait waiting(con_);
-        return Next_Request(con_, Wait_Time(con_));
+        return con_.queue.next(Wait_Time(con_));
     }
 
     // Waits for a request and executes it. Returns false when the thread must end.
@@ -56,7 +55,6 @@ private:
             return true;
         }
         worker_.execute(*request);
-        if (con_.state == TCONNECTSTATE::DIE) return false;
         worker_.After_Request();
         last_contact_ = rt_util::Now();
         return true;

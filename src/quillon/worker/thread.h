@@ -15,7 +15,7 @@ enum class FirstConnect : bool {
 };
 
 // Starts the thread "tdb_task"; nobody needs to wait for it. The connection must be in its database's registry before that. The
-// thread removes it from there when it ends: after an idle time, when the database is switched off, or in the state `DIE`.
+// thread removes it from there when it ends: after an idle time, or when the database is switched off.
 // Requests that still wait then are answered with `QLN_OFF`.
 platform::Thread Start_Worker(std::shared_ptr<TCONDETAIL> con, FirstConnect first_connect);
 

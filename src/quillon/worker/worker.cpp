@@ -61,8 +61,7 @@ TOPENHANDLE* Worker::open_handle(const THANDLEFACTS& facts) {
         taken_over = old->Det;
         if (old->browser) FreeSelectStmt(con, std::move(old->browser->select));
     }
-    const TOPENING* const opening = request_ ? request_->opening.get() : nullptr;
-    TOPENHANDLE* const handle = Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, shared_con), opening);
+    TOPENHANDLE* const handle = Trans_Insert_New(std::make_shared<TTRANSDETAIL>(facts, shared_con), request_);
     if (handle && taken_over) leave_table(*taken_over, facts);
     return handle;
 }
@@ -78,8 +77,7 @@ void Worker::answer(std::unique_ptr<m::CMESSAGE> message) { answer({std::move(me
 
 void Worker::answer(Answer answer) {
     if (is_answered_) return;
-    const TOPENING* const opening = request_ ? request_->opening.get() : nullptr;
-    const auto is_wanted = [=] { return !opening || opening->id == 0 || !opening->has_ended; }; // id 0 cannot be given up
+    const auto is_wanted = [this] { return !request_->has_ended || request_->fields().TransactId == 0; }; // 0 can't be given up
     if (!Send_When_There_Is_Room(con, std::move(answer), is_wanted)) return refuse({});
     is_answered_ = true;
 }
@@ -129,7 +127,7 @@ void Worker::execute(TMSGQUEUEEL& request) {
 
     run_executor();
     note_table_locks(con, fields.Handle);
-    Request_Done(con, request);
+    con.queue.done(request);
 
     start += con.waited_for_network;
     log_long_request(con, *request.message, start);

@@ -41,16 +41,6 @@ TEST(SemaphoreQueue, ServesLevelsInOrder) {
     EXPECT_EQ(queue.Length(), 5);
     EXPECT_EQ(numbers(queue), (std::vector{5, 3, 4, 1, 2}));
 
-    for (const int number : {1, 2, 3}) {
-        auto element = request(number);
-        ASSERT_TRUE(queue.Put_Level(number == 1 ? 1 : 2, element));
-    }
-    const auto is_above_1 = [](const Request& each) { return each.number > 1; };
-    EXPECT_EQ(queue.take_first(is_above_1)->number, 2);
-    EXPECT_EQ(queue.take_first(is_above_1)->number, 3);
-    EXPECT_EQ(queue.take_first(is_above_1), nullptr);
-    EXPECT_EQ(numbers(queue), (std::vector{1}));
-
     auto element = request(6);
     for (const int level : {0, 3, -1}) EXPECT_THROW(static_cast<void>(queue.Put_Level(level, element)), errors::RANGE_ERROR);
     EXPECT_NE(element, nullptr);

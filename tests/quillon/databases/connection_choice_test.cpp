@@ -59,7 +59,7 @@ TCHOSENCONNECTION choose(const Plant& plant, For wish) {
 }
 
 void check(const Case& expected, ProcessLog& log) {
-    Plant plant(std::string("debug;") + expected.parameters);
+    Plant plant(std::string("debug;CLOSE=9;") + expected.parameters); // a new connection waits for a request
     for (const Given& given : expected.given) make(plant, given);
     log.lines();
     const std::size_t before = plant.database->connects.Count();
@@ -74,7 +74,6 @@ void check(const Case& expected, ProcessLog& log) {
         EXPECT_EQ(chosen.con->Task_NTC, expected.wish != For::transaction) << expected.line;
         EXPECT_EQ(chosen.con->connect_id == 70, expected.wish == For::transaction) << expected.line;
         EXPECT_EQ(chosen.con->creation_text, "a script");
-        EXPECT_TRUE(chosen.con->state == LIVE || chosen.con->state == INIT) << expected.line;
         EXPECT_EQ(plant.database->connects.Get(chosen.con->connect_id)->Det, chosen.con);
     }
     if (plant.database->connects.Count() > before) end_worker(std::move(chosen.con)); // a new connection has a thread
@@ -113,7 +112,7 @@ TEST(ConnectionChoice, ForThePool) {
              {"NTC=2", {{-1, 1, P, NORMAL}, {9, 2, T}}, wish, "(X2) has 1/2 NTC,reusing T con 2"},
              {"NTC=2", {{-1, 1, P, NORMAL}, {9, 2, T, NORMAL}}, wish, "(X3) has 1/2 NTC,creating new"},
              {"NTC=2",
-              {{-1, 1, P, NORMAL, 10, true, 3}, {-2, 2, P, LIVE, 10, true, 1}},
+              {{-1, 1, P, NORMAL, 10, true, 3}, {-2, 2, P, NORMAL, 10, true, 1}},
               wish,
               "(X4) has 2/2 NTC,reusing con 2"},
              {"NTC=2",
@@ -142,7 +141,7 @@ TEST(ConnectionChoice, ForABrowser) {
              {"BRC=1", {{-2, 2, P}}, wish, "(Z1) has 0/1 browser NTC,reusing NTC con 2"},
              {"BRC=1", {{9, 2, T}}, wish, "(Z2) has 0/1 browser NTC,reusing T con 2"},
              {"BRC=1", {{9, 2, T, NORMAL}}, wish, "(Z3) has 0/1 browser NTC,creating new"},
-             {"BRC=1", {{-1, 1, B, LIVE}}, wish, "(Z4) has 1/1 browser NTC,reusing con 1"},
+             {"BRC=1", {{-1, 1, B, NORMAL}}, wish, "(Z4) has 1/1 browser NTC,reusing con 1"},
              {"BRC=1", {{-1, 1, B, INIT}, {-2, 2, P}}, wish, "(Z5) has 1/1 browser NTC,not found any good, hardpanic!"},
              {"MAX=1;BRC=2",
               {{-1, 1, B, NORMAL}},
@@ -187,13 +186,13 @@ TEST(ConnectionChoice, FindsTheConnectionOfAnOpenTransactionOnly) {
     EXPECT_EQ(log.lines(),
               (std::vector<std::string>{"Db PLANT (Y6) XGetMyConnect was called with DBTransactId=0",
                                         "Db PLANT (Y6) XGetMyConnect was called with DBTransactId=-1", mismatch, mismatch}));
-    // A new transaction with this number takes the connection, and no other transaction can use it then.
-    EXPECT_EQ(XGetMyConnect(plant.database, 4, MayCreate::yes, "").con->state, LIVE);
+    // A new transaction with this number takes the connection.
+    EXPECT_EQ(XGetMyConnect(plant.database, 4, MayCreate::yes, "").con->number, 4);
 }
 
 TEST(ConnectionChoice, OpensThePermanentConnectionsAhead) {
     data_sources();
-    Plant plant("PRE=4;NTC=2;BRC=1;MAX=5", 500, "scripted");
+    Plant plant("PRE=4;NTC=2;BRC=1;MAX=5;CLOSE=9", 500, "scripted");
     PreConnect(plant.database);
     std::vector<std::string> opened;
     plant.database->connects.Iterate([&](const CLOGCONNECT& element) {
@@ -216,7 +215,7 @@ TEST(ConnectionChoice, OpensThePermanentConnectionsAhead) {
 
 TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
     const auto choose = [](std::string_view text, std::int32_t id) { return Get_Independent_Connection(text, id, "a script"); };
-    auto first = choose("DSN=a;UID=b;CLOSE=0", 7).con, second = choose("DSN=a;UID=c;CLOSE=0", 7).con;
+    auto first = choose("DSN=a;UID=b;CLOSE=9", 7).con, second = choose("DSN=a;UID=c;CLOSE=9", 7).con;
     ASSERT_TRUE(first && second);
     EXPECT_EQ(second->number, first->number + 1);
     EXPECT_EQ(first->connect_id, 7);
@@ -224,10 +223,10 @@ TEST(ConnectionChoice, SharesIndependentConnectionsOfOneConnectString) {
     EXPECT_EQ(std::string_view(second->login().user), "c");
 
     first->state = AVAIL; // set here by hand; the tests of the program show that a worker does it
-    EXPECT_EQ(choose("DSN=a;UID=b;CLOSE=0", 8).con, first);
+    EXPECT_EQ(choose("DSN=a;UID=b;CLOSE=9", 8).con, first);
     EXPECT_EQ(first->connect_id, 8);
-    EXPECT_EQ(first->state, LIVE);
-    auto third = choose("DSN=a;UID=b;CLOSE=0", 0).con; // the first connection is in use now
+    first->state = NORMAL; // now it has a request
+    auto third = choose("DSN=a;UID=b;CLOSE=9", 0).con;
     EXPECT_NE(third, first);
 
     EXPECT_EQ(choose("DSN=" + std::string(300, 'x'), 9).result, TRESULTCODE::OTHER_ERROR);

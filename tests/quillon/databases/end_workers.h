@@ -8,15 +8,15 @@
 
 #include "quillon/state/worker_record.h"
 
-// The caller must have the only other reference to the record. An independent connection ends only if it has the parameter
-// `CLOSE=0`.
+// The caller must have the only other reference to the record. An independent connection must not have open handles.
 inline void end_worker(std::shared_ptr<utility::TCONDETAIL> con) {
     if (!con->is_independent()) {
         utility::TDBDEFINITION off = *con->database->definition.get();
         off.parameters.OFF = true;
         con->database->definition.set(std::move(off));
     }
-    con->MsgQueue.Close();
+    Connect_Ending(*con);
+    con->queue.wake();
     const std::weak_ptr<utility::TCONDETAIL> weak_con = std::exchange(con, nullptr);
     while (!weak_con.expired()) std::this_thread::yield();
 }

@@ -125,7 +125,7 @@ TEST_F(StartUp, LeavingTheHotPlaceAbortsWhatIsOpen) {
     static std::atomic<int> closed;
     closed = 0;
     Set_Executor<m::CCHANGERDSTATUS, [](Worker&, const m::CCHANGERDSTATUS&, TMSGQUEUEEL&) { ++closed; }>();
-    const auto database = define(501, "");
+    const auto database = define(501, "CLOSE=9");
     auto con = CreateNewTDB_Task({.database = database, .connect_id = 40}, FirstConnect::by_first_request).con;
     auto start = std::make_unique<m::db::CSTARTDBTRANSACTION>();
     start->TransactId = 40;

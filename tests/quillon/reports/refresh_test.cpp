@@ -28,7 +28,7 @@ protected:
     }
     std::vector<std::int32_t> refreshed() {
         std::vector<std::int32_t> ids;
-        while (const auto request = con->MsgQueue.Get(0)) ids.push_back(request->handle->id);
+        while (const auto request = con->queue.next(0)) ids.push_back(request->handle->id);
         return ids;
     }
 
@@ -51,13 +51,13 @@ TEST_F(Refreshes, ReachTheBrowsersThatWantThem) {
     handle(6, BROWSER, pumps, 5)->auto_refresh = false;
 
     EXPECT_EQ(Refresh_Table({.table_id = 900, .Comment = "import"}), 2);
-    const auto first = con->MsgQueue.Get(0);
+    const auto first = con->queue.next(0);
     ASSERT_NE(first, nullptr);
     EXPECT_EQ(first->fields().Comment, "import");
     EXPECT_FALSE(first->refresh_queued);
     EXPECT_EQ(refreshed(), std::vector{2});
     EXPECT_EQ(Refresh_Table({.table_id = 900, .user = 5, .refreshed = true}), 1);
-    EXPECT_TRUE(con->MsgQueue.Get(0)->refresh_queued);
+    EXPECT_TRUE(con->queue.next(0)->refresh_queued);
     EXPECT_EQ(Refresh_Table({.table_id = 902}), 0);
     EXPECT_EQ(noticed(), (Notices{{900, TTABOPERATION::TAB_CHANGED},
                                   {900, TTABOPERATION::TAB_DB_REFRESH_TABLE},
@@ -90,9 +90,9 @@ TEST_F(Refreshes, AreAnsweredWhenTheLastBrowserIsDone) {
     handle(1, THANDLEKIND::BROWSER, pumps);
     handle(2, THANDLEKIND::BROWSER, pumps);
     Refresh_Table({.table_id = 900, .TransactId = 7});
-    con->MsgQueue.Get(0);
+    con->queue.next(0);
     EXPECT_FALSE(answers());
-    con->MsgQueue.Get(0);
+    con->queue.next(0);
     EXPECT_TRUE(answers());
     Refresh_Table({.table_id = 902, .TransactId = 8}); // no browser shows this table
     EXPECT_TRUE(answers());

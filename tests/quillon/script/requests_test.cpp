@@ -201,10 +201,10 @@ TEST_F(Scripts, TellOthersWhatTheirTransactionsHaveChanged) {
     driver.add("answer SQLEndTran ERROR 40001 0 serialization\n");
     EXPECT_EQ(answered(worker, control(40, commit)), "ODBC_ERROR");
     EXPECT_EQ(answered(worker, control(40, rollback)), "OK");
-    EXPECT_EQ(browsing.con.MsgQueue.Length(), 0);
+    EXPECT_EQ(browsing.con.queue.length(), 0);
     EXPECT_EQ(answered(worker, control(40, commit)), "OK");
-    EXPECT_EQ(browsing.con.MsgQueue.Length(), 1);
-    EXPECT_EQ(browsing.con.MsgQueue.Get(0)->fields().Comment, "Triggered by commit of Batch");
+    EXPECT_EQ(browsing.con.queue.length(), 1);
+    EXPECT_EQ(browsing.con.queue.next(0)->fields().Comment, "Triggered by commit of Batch");
     Lines written = log.lines();
     EXPECT_EQ(std::erase(written, "con 1:Commit failed: (40001)serialization ErrorCode= 0"), 1u);
     for (std::string& line : written) line.erase(0, std::string_view("Db PLANT con 1:DB_TRANS_").size());

@@ -52,16 +52,16 @@ TEST(Handles, HaveTheirIdUntilTheirClientEndsThem) {
     EXPECT_EQ(Trans_Find2(7), second);
 
     // A handle that has ended before it is open needs no free id.
-    TOPENING opening{.id = 7, .kernel_connection = 1};
-    EXPECT_EQ(Trans_Insert_New(handle_on(con, 7), &opening), nullptr);
-    opening.has_ended = true;
-    opened = Trans_Insert_New(handle_on(con, 7), &opening);
+    const auto request = fetch();
+    EXPECT_EQ(Trans_Insert_New(handle_on(con, 7), request.get()), nullptr);
+    request->has_ended = true;
+    opened = Trans_Insert_New(handle_on(con, 7), request.get());
     ASSERT_NE(opened, nullptr);
     EXPECT_TRUE(opened->Det->Doomed);
     EXPECT_EQ(Trans_Find2(7), second);
 
     // No request waits for a worker that has ended, and the ids of its handles can be used again.
-    EXPECT_TRUE(other->MsgQueue.Close().empty());
+    Connect_Ending(*other);
     EXPECT_EQ(Trans_Find2(7), nullptr);
     EXPECT_NE(Trans_Insert_New(handle_on(con, 7)), nullptr);
     End_Worker(*other);
@@ -199,23 +199,4 @@ TEST(Connections, HaveTheSettingsOfTheirDatabaseOrTheirOwn) {
     EXPECT_TRUE(independent.auto_commit);
     EXPECT_EQ(independent.parameters().MR, 9);
     EXPECT_EQ(std::string_view(independent.login().password), "secret");
-}
-
-TEST(Requests, WaitForTheirWorker) {
-    Plant plant;
-    const auto con = plant.con(-1);
-    con->state = TCONNECTSTATE::AVAIL;
-    for (int i = 0; i < 3; ++i) {
-        auto request = fetch();
-        EXPECT_EQ(request->kind, TREQUESTKIND::SQL_FETCH);
-        EXPECT_TRUE(Queue_Request(*con, request));
-    }
-    EXPECT_EQ(con->state, TCONNECTSTATE::NORMAL); // no other client gets the connection now
-    EXPECT_EQ(con->queue_peak.exchange(0), 3);
-    EXPECT_EQ(con->MsgQueue.Close().size(), 3U);
-    auto late = fetch();
-    EXPECT_FALSE(Queue_Request(*con, late));
-    EXPECT_NE(late->message, nullptr);
-    EXPECT_EQ(con->queue_peak, 0);
-    EXPECT_THROW(TMSGQUEUEEL(std::make_unique<m::db::CDB_DBG_STR>()), errors::PROGRAM_ERROR);
 }

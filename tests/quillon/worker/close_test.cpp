@@ -59,13 +59,13 @@ TEST_F(Closes, RefreshWhoeverShowsTheTable) {
     open(worker, 7, THANDLEKIND::TABLE)->refresh_pending = true;
     worker.execute(*end_of(7));
     EXPECT_EQ(table->browser, 0);
-    const auto refresh = browsing.con.MsgQueue.Get(0);
+    const auto refresh = browsing.con.queue.next(0);
     ASSERT_NE(refresh, nullptr);
     EXPECT_EQ(refresh->handle->id, 8);
     EXPECT_EQ(refresh->fields().Comment, "Triggered by DB_DISCONNECTeditor");
-    EXPECT_EQ(browsing.con.MsgQueue.Length(), 0);
+    EXPECT_EQ(browsing.con.queue.length(), 0);
 
     open(worker, 7, THANDLEKIND::TABLE); // this handle has changed nothing
     worker.execute(*end_of(7));
-    EXPECT_EQ(browsing.con.MsgQueue.Length(), 0);
+    EXPECT_EQ(browsing.con.queue.length(), 0);
 }

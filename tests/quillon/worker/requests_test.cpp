@@ -43,22 +43,18 @@ TEST_F(Requests, LeaveTheConnectionAsOthersNeedIt) {
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     driver.calls();
 
-    // A connection is available when it has no handles and no requests are being sent to it.
-    Hand_Out(worker.con);
-    worker.After_Request();
-    EXPECT_EQ(worker.con.state, TCONNECTSTATE::LIVE);
-    Note_Queued(worker.con);
+    // A connection is available when it has no handles and no requests.
     worker.After_Request();
     EXPECT_EQ(worker.con.state, TCONNECTSTATE::AVAIL);
     auto waiting = statement(1, 7);
     EXPECT_TRUE(Queue_Request(worker.con, waiting));
     worker.After_Request();
     EXPECT_EQ(worker.con.state, TCONNECTSTATE::NORMAL);
-    worker.con.MsgQueue.Get(0);
+    worker.con.queue.next(0);
     open_handle(worker, 7);
     worker.After_Request();
     EXPECT_EQ(worker.con.state, TCONNECTSTATE::NORMAL);
-    EXPECT_EQ(driver.calls({"SQLEndTran"}), Lines(4, "SQLEndTran COMMIT")); // so no transaction stays open
+    EXPECT_EQ(driver.calls({"SQLEndTran"}), Lines(3, "SQLEndTran COMMIT")); // so no transaction stays open
 
     // There is no commit when it would close an open result.
     worker.con.cursor_commit_behavior = SQL_CB_CLOSE;

@@ -71,7 +71,6 @@ TEST_F(Threads, GoToThePoolAfterADatabaseTransaction) {
     const ScriptedDriver driver("answer SQLConnectW ERROR 08001 0 no server\n");
     plant.con(-2, 7);
     const auto con = plant.con(40, 2);
-    con->state = TCONNECTSTATE::LIVE; // chosen for the request
     platform::Thread thread = Start_Worker(con, FirstConnect::by_first_request);
     queue(*con, start_of_transaction(40));
     EXPECT_EQ(result_of(40), TRESULTCODE::DATABASE_OPEN_ERROR);
@@ -92,7 +91,8 @@ TEST_F(Threads, CanBeChosenAfterTheyHaveRefusedTheirFirstRequest) {
     platform::Thread thread = Start_Worker(con, FirstConnect::by_first_request);
     for (const std::int32_t id : {1, 2}) EXPECT_EQ(result_of(id), TRESULTCODE::QLN_OFF);
     while (con->state != TCONNECTSTATE::AVAIL) std::this_thread::yield();
-    con->MsgQueue.Close();
+    Connect_Ending(*con);
+    con->queue.wake();
     thread.join();
 }
 
