@@ -37,11 +37,12 @@ void offer_free(Connection& best, const Connection& con) {
     if (!best || age(*con) < age(*best)) best = con;
 }
 
-// Connections whose requests are hanging come last.
+// A connection with locked tables comes last, because the database refuses to use all other tables there. Before it come those
+// whose requests are hanging.
 auto load(const TCONDETAIL& con) {
     const bool is_busy = con.busy;
-    return std::tuple(con.queue.is_hanging(), con.queue.length(), !con.queue.is_idle(), is_busy,
-                      is_busy ? 0 : con.last_alive.load());
+    return std::tuple(con.lock_holder.load().has_value(), con.queue.is_hanging(), con.queue.length(), !con.queue.is_idle(),
+                      is_busy, is_busy ? 0 : con.last_alive.load());
 }
 
 void offer_loaded(Connection& best, const Connection& con) {

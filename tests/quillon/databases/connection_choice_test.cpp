@@ -27,6 +27,7 @@ struct Given {
     std::int64_t last_alive = 10;
     bool busy = false;
     int waiting = 0;
+    bool has_locked_tables = false;
 };
 
 std::shared_ptr<TCONDETAIL> make(Plant& plant, const Given& given) {
@@ -36,6 +37,7 @@ std::shared_ptr<TCONDETAIL> make(Plant& plant, const Given& given) {
     con->state = given.state;
     con->last_alive = given.last_alive;
     con->busy = given.busy;
+    if (given.has_locked_tables) con->lock_holder = 7;
     for (int i = 0; i < given.waiting; ++i) {
         auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::CCHANGERDSTATUS>());
         EXPECT_TRUE(Queue_Request(*con, request));
@@ -119,6 +121,11 @@ TEST(ConnectionChoice, ForThePool) {
               {{-1, 1, P, NORMAL, 10, false, 1}, {-2, 2, P, NORMAL, 10, true, 1}},
               wish,
               "(X4) has 2/2 NTC,reusing con 1"}, // the idle connection
+             {"NTC=2",
+              {{-1, 1, P, NORMAL, 10, false, 0, true}, {-2, 2, P, NORMAL, 10, true, 3}},
+              wish,
+              "(X4) has 2/2 NTC,reusing con 2"},
+             {"NTC=1", {{-1, 1, P, NORMAL, 10, false, 0, true}}, wish, "(X4) has 1/1 NTC,reusing con 1"}, // there is no other
              {"NTC=1", {{-1, 1, P, INIT}}, wish, "(X5) has 1/1 NTC,not found any good, hardpanic!"},
              {"MAX=2;NTC=2",
               {{-1, 1, P, NORMAL}, {9, 2, T, NORMAL}},
