@@ -63,7 +63,8 @@ bool WorkerConnection::may_connect() const { return May_Connect(con.parameters()
 bool WorkerConnection::open(std::string_view text, bool no_report) {
     const TLOGIN login = con.login();
     const bool is_open = OpenDatabase(login.data_source, con, login.user, login.password, text, no_report);
-    if (!is_where_sent()) Retry = false; // an interrupted request is not repeated in another database
+    if (is_open) con.lock_holder = std::nullopt; // a new session has no locks
+    if (!is_where_sent()) Retry = false;         // an interrupted request is not repeated in another database
     return is_open;
 }
 

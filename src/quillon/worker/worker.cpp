@@ -3,6 +3,7 @@
 #include <cmath>
 #include <exception>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "base/readable_name.h"
@@ -13,6 +14,7 @@
 #include "process/diagnostics/assertions.h"
 #include "process/threads/last_sql_error.h"
 #include "quillon/nrstruct_sql/select_statement.h"
+#include "quillon/nrstruct_sql/special_statements.h"
 #include "quillon/reports/durations.h"
 #include "quillon/reports/log.h"
 #include "quillon/reports/refresh.h"
@@ -35,6 +37,15 @@ void leave_table(const TTRANSDETAIL& handle, const THANDLEFACTS& successor) {
 // Notes the handle of the present request if the request has locked tables. They are released when this handle is closed.
 void note_table_locks(TCONDETAIL& con, std::int32_t handle) {
     if (std::exchange(con.has_locked_tables, false)) con.lock_holder = handle;
+}
+
+// Whether the request was an `UNLOCK TABLES` alone, and has succeeded.
+bool has_unlocked_tables(const m::CMESSAGE& request) {
+    const auto* const script = dynamic_cast<const m::db::CSQL_EXECDIRECT*>(&request);
+    if (!script || !threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty()) return false;
+    const std::string_view text =
+        std::string_view(script->Statement).substr(0, script->Statement.find_last_not_of("; \t\r\n") + 1);
+    return text.find(';') == text.npos && nrstruct_sql::has_statement(text, sql_text::Dialect::mariadb, {"UNLOCK"});
 }
 
 void log_long_request(const TCONDETAIL& con, const m::CMESSAGE& request, std::int64_t start) {
@@ -127,6 +138,8 @@ void Worker::execute(TMSGQUEUEEL& request) {
 
     run_executor();
     note_table_locks(con, fields.Handle);
+    // Until then, the connection does as little as possible for others.
+    if (con.lock_holder.load() && has_unlocked_tables(*request.message)) con.lock_holder = std::nullopt;
     con.queue.done(request);
 
     start += con.waited_for_network;

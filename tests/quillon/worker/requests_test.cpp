@@ -77,6 +77,29 @@ TEST_F(Requests, LeaveTheConnectionAsOthersNeedIt) {
                                   "Not doing extra commit due to transactional task"}));
 }
 
+// The requests of others avoid a connection with locked tables.
+TEST_F(Requests, ShowUntilWhenTheyKeepTablesLocked) {
+    const ScriptedDriver driver;
+    Worker worker(plant.con(-1));
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    open_handle(worker, 7);
+    auto is_locked_after = [&, id = 0](const std::string& text) mutable {
+        worker.con.lock_holder = 7;
+        serve(worker, statement(++id, 7, {}, text));
+        result_of(id);
+        return worker.con.lock_holder.load().has_value();
+    };
+    for (const std::string text : {"UNLOCK TABLES", "/* done */ unlock tables; "}) EXPECT_FALSE(is_locked_after(text)) << text;
+    for (const std::string text :
+         {"UPDATE t", "SELECT 'UNLOCK TABLES'", "IF 0 THEN UNLOCK TABLES; END IF", "UNLOCK TABLES; LOCK TABLES t READ"})
+        EXPECT_TRUE(is_locked_after(text)) << text;
+    driver.add("answer SQLExecDirectW ERROR HY000 1 no\n");
+    EXPECT_TRUE(is_locked_after("UNLOCK TABLES"));
+    CloseDatabase(worker.con, true);
+    EXPECT_EQ(worker.make_ready(), Readiness::ready);
+    EXPECT_FALSE(worker.con.lock_holder.load()) << "a new session has no locks";
+}
+
 TEST_F(Requests, AreCountedAndLoggedWhenTheyAreSlow) {
     define("LO=1");
     Worker worker(plant.con(-1));
