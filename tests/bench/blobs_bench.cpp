@@ -202,7 +202,7 @@ double bare(Bytes blob) {
         for (CDB_BLOB_DATAMSG message; !blob.empty(); blob = blob.subspan(message.data.size())) {
             const Bytes block = blob.first(std::min(block_size, blob.size()));
             message.data.assign(block.begin(), block.end());
-            sender.stream->Wait_For_Room(1 << 20, std::chrono::minutes(1));
+            sender.stream->Wait_For_Room(block.size(), std::chrono::minutes(1));
             sender.stream->Send(message);
         }
         sender.stream->Send_End();

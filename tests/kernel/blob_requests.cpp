@@ -39,7 +39,7 @@ void BlobTransfer::send(m::CMESSAGE& message) const {
 void BlobTransfer::send_block(Bytes block) const {
     CDB_BLOB_DATAMSG message;
     message.data.assign(block.begin(), block.end());
-    kernel_.wait_for_room();
+    kernel_.wait_for_room(block.size());
     send(message);
 }
 

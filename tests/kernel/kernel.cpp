@@ -241,7 +241,7 @@ void Kernel::send_from(std::uint32_t process, m::CMESSAGE& message) {
     send(envelope);
 }
 
-void Kernel::wait_for_room() { connection().stream->Wait_For_Room(1 << 20, patience); }
+void Kernel::wait_for_room(std::size_t size) { connection().stream->Wait_For_Room(size, patience); }
 
 void Kernel::send_bytes(std::span<const std::uint8_t> bytes) {
     const Connection current = connection();

@@ -84,8 +84,9 @@ public:
     void send_value(const m::o::NV& value, std::uint32_t client_id, std::uint32_t value_client_id);
     // Sends the message as if it came from another process. The answers to that process arrive here, in envelopes.
     void send_from(std::uint32_t process, m::CMESSAGE& message);
-    // Waits until the process has taken most of what was sent. For tests that send a lot of data: call it between the messages.
-    void wait_for_room();
+    // For tests that send a lot of data: call it before each such message, with its size. It waits until the process has taken
+    // most of the earlier ones.
+    void wait_for_room(std::size_t size);
     // Sends raw bytes, which may be a whole frame or a part of one.
     void send_bytes(std::span<const std::uint8_t> bytes);
     // Changes one bit in the next bytes that are sent, after they have passed all filters.

@@ -2,9 +2,11 @@
 // wait or fail with an error, and all other requests must work.
 #include <atomic>
 #include <chrono>
+#include <deque>
 #include <filesystem>
 #include <iterator>
 #include <map>
+#include <memory>
 #include <string>
 #include <thread>
 #include <vector>
@@ -163,6 +165,39 @@ TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
         }
         EXPECT_EQ(answers, 30);
     }
+}
+
+// Each client sends its next request when it has its answer. So megabytes of small answers wait for the network all the time.
+TEST_F(DatabasesInTrouble, SmallResultsDoNotKeepALargeOneWaitingForEver) {
+    const auto select = [&](const std::string& name, int rows) {
+        m::db::CSQL_SELECTMSG request;
+        request.DbTableId = static_cast<std::uint32_t>(words.number(name));
+        request.colKinds.push_back(global::TUNIVALKIND::TXT);
+        request.MaxRows = rows;
+        request.Statement = "SELECT repeat('x', 1900) FROM generate_series(1, " + std::to_string(rows) + ")";
+        request.TransactId = stand_in::next_request();
+        kernel.send(request);
+        return request.TransactId;
+    };
+    run("database LARGE " + database.data_source());
+    run("read_slowly 20000000");
+    std::deque<std::int32_t> small;
+    while (small.size() < 300) small.push_back(select("PLANT", 30));
+    const auto next_small = [&] {
+        EXPECT_EQ(answer(small.front()), "OK");
+        small.pop_front();
+    };
+    for (int round = 0; round < 300; ++round, small.push_back(select("PLANT", 30))) next_small();
+    const std::int32_t large = select("LARGE", 60);
+    std::unique_ptr<m::CTRANSSTATUS> status;
+    for (int round = 0; round < 1500 && !status; ++round, small.push_back(select("PLANT", 30))) {
+        next_small();
+        status = kernel.next<m::CTRANSSTATUS>(0ms, [&](const auto& message) { return message.status.TID == large; });
+    }
+    EXPECT_NE(status, nullptr);
+    run("read_slowly 0");
+    while (!small.empty()) next_small();
+    if (!status) answer(large);
 }
 
 TEST_F(DatabasesInTrouble, ADownloadOverASlowNetworkLocksNothing) {

@@ -101,9 +101,14 @@ std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination,
     return envelope.packed.size();
 }
 
-Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot_number) {
-    const Stream stream = stream_for({.slot = slot_number, .is_answer = true});
-    return stream ? stream->Wait_For_Room(limit, time) : Room::ended;
+Room Wait_For_Room(std::size_t size, std::chrono::milliseconds time) {
+    const Stream stream = stream_for({.is_answer = true});
+    return stream ? stream->Wait_For_Room(size, time) : Room::ended;
+}
+
+TimeToCome When_Written() {
+    const Stream stream = stream_for({.is_answer = true});
+    return stream ? stream->When_Written() : std::make_shared<const std::atomic<std::int64_t>>(not_yet);
 }
 
 void Send_Previous_Log_Once() {

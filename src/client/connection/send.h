@@ -66,12 +66,20 @@ struct Destination {
 // Returns the size of the message in its envelope, in bytes; 0 if the message went to the kernel itself or was not sent.
 std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options = {});
 
-// For a caller that sends a lot of data, to be called between its messages. Waits, at most for `time`, until fewer than `limit`
-// bytes are waiting to be sent to the kernel. Returns `ended` while there is no connection, and if the connection by which the
-// thread's present request has come is not the current one. Never call this while you hold a lock that is also needed for other
-// work than sending such data: a slow kernel would block every thread that needs the lock.
+// The next two functions concern the connection by which the thread's present request has come. If it has ended, they return
+// `ended` and a time that never comes.
+
+// For a caller that sends a lot of data, to be called before each message, with its size. Waits, at most for `time`, until most
+// of such data has left the queue to the kernel. Only one thread at a time may do this, until it has sent its message. Never
+// call this while you hold a lock that is also needed for other work than sending such data: a slow kernel would block every
+// thread that needs the lock.
 using dcsp_stream_queuedmsg::Room;
-Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time, std::uint8_t slot = 0);
+Room Wait_For_Room(std::size_t size, std::chrono::milliseconds time);
+
+// Returns the time at which everything that was sent before this call has been written to the network.
+using dcsp_stream_queuedmsg::not_yet;
+using dcsp_stream_queuedmsg::TimeToCome;
+TimeToCome When_Written();
 
 // Sends the end of the previous run's log to the kernel, once in each run. Does nothing until the kernel has given this process
 // its id.

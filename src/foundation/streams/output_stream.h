@@ -19,6 +19,10 @@ struct Held {
     bool operator==(const Held&) const = default;
 };
 
+// A transport takes over about this much more than the network can carry at present. The rest waits above it, where it is known
+// what was sent.
+inline constexpr std::size_t most_unsent = 128 * 1024;
+
 class CT3OUTPUTSTREAM {
 public:
     virtual ~CT3OUTPUTSTREAM() = default;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/checked.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/letters/code_pages.h"
 #include "foundation/text/task_name.h"
 #include "messages/core/class_registry.h"
@@ -24,17 +25,14 @@ namespace {
 
 constexpr std::uint32_t value_kind = 5;
 
+constexpr std::chrono::milliseconds look_again{1}; // a transport does not report when it has sent or released its bytes
+
 // Records of the send queue: the length of a frame as U32, and the frame. The end record is only the length 0.
 void begin_record(CSTREAMBUFFERDYNAMIC& record) { root_stream::put(record, std::uint32_t{0}); }
 
 void complete_record(CSTREAMBUFFERDYNAMIC& record) {
     const auto length = checked::to<std::uint32_t>(record.Length() - sizeof(std::uint32_t));
     std::ranges::copy(root_stream::to_bytes(length), record.Data().begin());
-}
-
-std::size_t in_the_way(const t3outputstream::Held& held) {
-    constexpr std::size_t under_way = 7 << 20;
-    return held.unsent + held.sent - std::min(held.sent, under_way);
 }
 
 // Shows management consoles that this connection exists. The object has no commands.
@@ -147,9 +145,9 @@ void CDCSP_STREAM_QUEUEDMSG::queue(std::span<const std::uint8_t> record) {
     if (protocol_.queue_limit != 0) {
         if (overrun_) return;
         if (Bytes_Waiting() + frame.size() > protocol_.queue_limit) return Overrun();
-        append(record);
+        send_queue_.Append(record);
     } else if (!write_at_once(frame)) {
-        append(record);
+        send_queue_.Append(record);
     }
     messages_queued_.fetch_add(1, std::memory_order_relaxed);
 }
@@ -159,20 +157,9 @@ void CDCSP_STREAM_QUEUEDMSG::Overrun() {
     Abort_Transport();
 }
 
-void CDCSP_STREAM_QUEUEDMSG::append(std::span<const std::uint8_t> record) {
-    const std::size_t frame = record.size() - sizeof(std::uint32_t);
-    ++unwritten_;
-    queued_bytes_ += frame;
-    try {
-        send_queue_.Append(record);
-    } catch (...) {
-        queued_bytes_ -= frame;
-        throw;
-    }
-}
-
+// The end record is never counted as written. So after it, no sender writes any more.
 void CDCSP_STREAM_QUEUEDMSG::Send_End() {
-    append(root_stream::to_bytes(std::uint32_t{0}));
+    send_queue_.Append(root_stream::to_bytes(std::uint32_t{0}));
     end_waiting();
 }
 
@@ -180,12 +167,13 @@ bool CDCSP_STREAM_QUEUEDMSG::write_at_once(std::span<const std::uint8_t> frame) 
     std::unique_lock writing(write_lock_, std::defer_lock);
     // Another sender releases the lock sooner than the send job could be woken, so it is worth waiting. The send job may hold
     // the lock until the peer reads, but then bytes are queued, and the wait ends.
-    platform::yield_until([&] { return queued_bytes_ != 0 || writing.try_lock(); });
-    if (!writing || unwritten_ != 0 || !chain_->Top().output.Takes_At_Once(frame.size())) return false;
-    ++unwritten_;
+    platform::yield_until([&] { return queued_bytes() != 0 || writing.try_lock(); });
+    if (!writing || queued_bytes() != 0 || !senders_may_write_ || !chain_->Top().output.Takes_At_Once(frame.size()))
+        return false;
+    senders_may_write_ = false;
     adapter_.Write(frame);
     chain_->Top().output.Flush();
-    --unwritten_;
+    senders_may_write_ = true;
     return true;
 } catch (const errors::Failure& failure) {
     report_lost(failure);
@@ -199,18 +187,22 @@ void CDCSP_STREAM_QUEUEDMSG::Write_Frame(const m::CMESSAGE& message) {
 
 void CDCSP_STREAM_QUEUEDMSG::Send_Loop() {
     t3datainputstream::TDATAINPUTSTREAM records(send_queue_);
-    --unwritten_; // from now on, senders may write, too
+    {
+        const std::scoped_lock writing(write_lock_);
+        senders_may_write_ = true;
+    }
     while (const std::size_t length = records.Read_U32()) {
+        const std::size_t record = sizeof(std::uint32_t) + length;
         const std::scoped_lock writing(write_lock_);
         for (std::size_t rest = length; rest > 0;) {
             const auto piece = records.Read_View(rest);
             adapter_.Write(piece);
             rest -= piece.size();
         }
-        const bool more_follow = protocol_.queue_limit != 0 && queued_bytes_ > length;
+        const bool more_follow = protocol_.queue_limit != 0 && queued_bytes() > record;
         if (!more_follow) chain_->Top().output.Flush();
-        --unwritten_;
-        note_written(length);
+        wait_for_transport();
+        note_written(record);
     }
 }
 
@@ -229,53 +221,78 @@ void CDCSP_STREAM_QUEUEDMSG::report_lost(const errors::Failure& failure) {
     Abort_Transport();
 }
 
-// --- room in the send queue
+// --- what was sent, and when
 
-// Both functions read the size of the queue first, because bytes move from the queue to the transport meanwhile.
+std::size_t CDCSP_STREAM_QUEUEDMSG::queued_bytes() const {
+    const std::uint64_t written = written_; // read first, because it never exceeds the other number
+    return send_queue_.Appended() - written;
+}
+
 std::size_t CDCSP_STREAM_QUEUEDMSG::Bytes_Waiting() const {
-    const std::size_t queued = queued_bytes_;
+    const std::size_t queued = queued_bytes(); // read first, because bytes move from the queue to the transport meanwhile
     const t3outputstream::Held held = chain_->Top().output.Bytes_Held();
     return queued + held.unsent + held.sent;
 }
 
-std::size_t CDCSP_STREAM_QUEUEDMSG::bytes_before_the_next() const {
-    const std::size_t queued = queued_bytes_;
-    return queued + in_the_way(chain_->Top().output.Bytes_Held());
-}
-
-Room CDCSP_STREAM_QUEUEDMSG::Wait_For_Room(std::size_t limit, std::chrono::milliseconds time) {
-    using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::milliseconds look_again{1}; // a transport does not report when it has released its bytes
-    const Clock::time_point end = Clock::now() + time;
-    for (;;) {
-        const std::size_t held = in_the_way(chain_->Top().output.Bytes_Held());
-        std::unique_lock guard(room_lock_);
-        const auto is_over = [&] { return sending_ended_ || queued_bytes_ + held < limit; };
-        if (is_over()) {
-            if (sending_ended_) return Room::ended;
-            guard.unlock();
-            if (bytes_before_the_next() < limit) return Room::free; // otherwise, they have only moved to the transport
-            continue;
-        }
-        const Clock::time_point now = Clock::now();
-        if (now >= end) return Room::full;
-        ++waiting_for_room_;
-        room_changed_.wait_until(guard, held > 0 ? std::min(end, now + look_again) : end, is_over);
-        --waiting_for_room_;
+// Most transports wait for the network while they write. Others take over everything at once, and nobody would know when it is
+// sent.
+void CDCSP_STREAM_QUEUEDMSG::wait_for_transport() {
+    while (chain_->Top().output.Bytes_Held().unsent > t3outputstream::most_unsent) {
+        std::unique_lock guard(progress_lock_);
+        if (progress_.wait_for(guard, look_again, [&] { return sending_ended_; })) return;
     }
 }
 
 void CDCSP_STREAM_QUEUEDMSG::note_written(std::size_t bytes) {
-    queued_bytes_ -= bytes;
-    if (waiting_for_room_ == 0) return;
-    const std::scoped_lock guard(room_lock_);
-    room_changed_.notify_all();
+    const std::scoped_lock guard(progress_lock_);
+    written_ += bytes;
+    for (; !times_.empty() && times_.front().place <= written_; times_.pop_front()) *times_.front().value = rt_util::Now();
+    progress_.notify_all();
 }
 
 void CDCSP_STREAM_QUEUEDMSG::end_waiting() {
-    const std::scoped_lock guard(room_lock_);
+    const std::scoped_lock guard(progress_lock_);
     sending_ended_ = true;
-    room_changed_.notify_all();
+    progress_.notify_all();
+}
+
+TimeToCome CDCSP_STREAM_QUEUEDMSG::When_Written() {
+    const auto time = std::make_shared<std::atomic<std::int64_t>>(not_yet);
+    const std::scoped_lock guard(progress_lock_);
+    if (const std::uint64_t place = send_queue_.Appended(); place == written_) {
+        *time = rt_util::Now();
+    } else {
+        times_.push_back({place, time});
+    }
+    return time;
+}
+
+// The size of the large messages that are still in the queue. The caller holds the lock.
+std::size_t CDCSP_STREAM_QUEUEDMSG::large_data() {
+    const std::uint64_t end = send_queue_.Appended(); // a message behind it was not sent, or its sender has written it
+    std::erase_if(large_data_, [&](const auto& message) { return message.place <= written_ || message.place > end; });
+    std::size_t size = 0;
+    for (const auto& message : large_data_) size += message.value;
+    return size;
+}
+
+Room CDCSP_STREAM_QUEUEDMSG::Wait_For_Room(std::size_t size, std::chrono::milliseconds time) {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::size_t most_large_data = 1 << 20, most_in_transport = 8 << 20;
+    const Clock::time_point end = Clock::now() + time;
+    for (;;) {
+        const t3outputstream::Held held = chain_->Top().output.Bytes_Held();
+        const bool is_behind = held.unsent + held.sent >= most_in_transport;
+        std::unique_lock guard(progress_lock_);
+        if (sending_ended_) return Room::ended;
+        if (!is_behind && large_data() < most_large_data) {
+            large_data_.push_back({send_queue_.Appended() + size, size});
+            return Room::free;
+        }
+        const Clock::time_point now = Clock::now();
+        if (now >= end) return Room::full;
+        progress_.wait_until(guard, is_behind ? std::min(end, now + look_again) : end);
+    }
 }
 
 // --- receiving

@@ -24,6 +24,7 @@
 #include <condition_variable>
 #include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -112,10 +113,17 @@ public:
 
     // Returns how many bytes the queue and the transport hold in memory.
     std::size_t Bytes_Waiting() const;
-    // The kernel's queue has no limit. So a thread that sends a lot of data calls this function between its messages, without
-    // holding a lock. It waits until fewer than `limit` bytes are before the next message. Up to 7 MiB that the peer only has
-    // to acknowledge do not count: they delay nothing, and a peer that has nothing to send acknowledges only once a second.
-    Room Wait_For_Room(std::size_t limit, std::chrono::milliseconds time);
+    // The kernel's queue has no limit. So a thread that sends a lot of data calls this function before each such message, with
+    // the message's size, and without holding a lock that others need. It waits until less than 1 MiB of such data is in the
+    // queue. All other messages do not count, so they cannot keep anybody waiting for ever. Only one thread at a time may do
+    // this, until it has sent its message.
+    //
+    // A transport that keeps data in memory until the peer has acknowledged it may have 8 MiB of it. That is not less, because
+    // a peer that has nothing to send acknowledges only once a second.
+    Room Wait_For_Room(std::size_t size, std::chrono::milliseconds time);
+
+    // Returns the time at which everything that was sent before this call has been written to the network.
+    TimeToCome When_Written();
 
     // Writes a frame at once, without a flush. Only for a connection whose send job does not run.
     void Write_Frame(const m::CMESSAGE& message);
@@ -166,8 +174,9 @@ private:
     std::unique_ptr<m::CMESSAGE> Read_Message();
     void report_undecodable() const;
     void queue(std::span<const std::uint8_t> record);
-    std::size_t bytes_before_the_next() const;
-    void append(std::span<const std::uint8_t> record);
+    std::size_t queued_bytes() const;
+    void wait_for_transport();
+    std::size_t large_data();
     void note_written(std::size_t bytes);
     void end_waiting();
     bool write_at_once(std::span<const std::uint8_t> frame);
@@ -186,18 +195,23 @@ private:
     const std::unique_ptr<t3streamchain::Stream_Chain> chain_;
     t3stream_typedstream_wrapper::CT3STREAM_TO_TYPEDSTREAM adapter_;
     t3inputstream_mem::CT3INPUTSTREAM_MEM send_queue_{synchro::LockPlace::send_queue};
-    std::mutex write_lock_; // held while a frame is written
-    // The number of records that are queued and not yet written. Before the send job begins, after the end record and after a
-    // failure, it is never 0, so that no sender writes.
-    std::atomic<std::uint32_t> unwritten_ = 1;
+    std::atomic<std::uint64_t> written_ = 0; // how many bytes of the queue were written
+    std::mutex write_lock_;                  // held while a frame is written; guards what follows
+    bool senders_may_write_ = false;         // not before the send job begins, and not after a failure
     std::atomic<bool> overrun_ = false;
     const rti::executive::Registration information_;
 
-    std::atomic<std::size_t> queued_bytes_ = 0;
-    std::atomic<std::uint32_t> waiting_for_room_ = 0; // the number of threads
-    std::mutex room_lock_;                            // guards what follows
-    std::condition_variable room_changed_;
+    // Something that is reached when so many bytes of the queue were written.
+    template <class T>
+    struct Mark {
+        std::uint64_t place;
+        T value;
+    };
+    std::mutex progress_lock_; // guards what follows
+    std::condition_variable progress_;
     bool sending_ended_ = false;
+    std::deque<Mark<std::shared_ptr<std::atomic<std::int64_t>>>> times_; // that somebody wants to know
+    std::deque<Mark<std::size_t>> large_data_;                           // the sizes of the messages that have got room
 
     std::int64_t frame_start_ = 0; // only for the receive job
     std::atomic<std::uint64_t> messages_queued_ = 0;

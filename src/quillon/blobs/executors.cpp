@@ -89,12 +89,13 @@ private:
     }
 
     bool send_block(TBLOBREADING::Block& block) {
-        if (!Wait_For_Room(con_, [&] { return dbblobreadwrite::Is_Open(message_.kContext); })) return false;
-        m::db::CDB_BLOB_DATAMSG message;
-        message.data.swap(block);
-        dbblobreadwrite::Blob_Result(message_.kContext, message);
-        message.data.swap(block); // the memory is used again for the next block
-        return true;
+        const auto is_wanted = [&] { return dbblobreadwrite::Is_Open(message_.kContext); };
+        return Send_When_There_Is_Room(con_, block.size(), is_wanted, [&] {
+            m::db::CDB_BLOB_DATAMSG message;
+            message.data.swap(block);
+            dbblobreadwrite::Blob_Result(message_.kContext, message);
+            message.data.swap(block); // the memory is used again for the next block
+        });
     }
 
     // --- replacing

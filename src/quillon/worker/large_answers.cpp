@@ -1,8 +1,10 @@
 #include "quillon/worker/large_answers.h"
 
 #include <chrono>
-#include <cstddef>
+#include <condition_variable>
+#include <cstdint>
 #include <mutex>
+#include <source_location>
 #include <utility>
 
 #include "client/connection/send.h"
@@ -14,17 +16,49 @@ namespace utility {
 
 namespace {
 
-constexpr std::size_t most_waiting = 1 << 20; // bytes for the kernel
-
-bool is_large(const m::CMESSAGE& message) {
+// The size of the rows or the BLOB in a large answer; 0 for any other message.
+std::size_t large_data(const m::CMESSAGE& message) {
     constexpr std::size_t limit = 64 * 1024;
-    if (const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(&message)) return rows->Rows.size() > limit;
-    const auto* const blob = dynamic_cast<const m::db::CDB_ANSREADBLOBMSG*>(&message);
-    return blob && blob->data.size() > limit;
+    std::size_t size = 0;
+    if (const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(&message)) size = rows->Rows.size();
+    if (const auto* const blob = dynamic_cast<const m::db::CDB_ANSREADBLOBMSG*>(&message)) size = blob->data.size();
+    return size > limit ? size : 0;
 }
 
-platform::OrderedMutex& turn() {
-    static platform::OrderedMutex& only = *new platform::OrderedMutex(platform::LockPlace::large_answer);
+// A lock that its waiting threads get in the order in which they have come. With a mutex, a worker that sends block after block
+// could get it again and again before the others wake up.
+class Turn {
+public:
+    void lock() {
+        platform::lock_order::entering(place, this, std::source_location::current());
+        std::unique_lock guard(lock_);
+        const std::uint64_t ticket = last_++;
+        changed_.wait(guard, [&] { return ticket == first_; });
+    }
+    bool try_lock() {
+        const std::scoped_lock guard(lock_);
+        if (first_ != last_) return false;
+        ++last_;
+        platform::lock_order::entered(place, this, std::source_location::current());
+        return true;
+    }
+    void unlock() {
+        platform::lock_order::left(place, this);
+        const std::scoped_lock guard(lock_);
+        ++first_;
+        changed_.notify_all();
+    }
+
+private:
+    static constexpr platform::LockPlace place = platform::LockPlace::large_answer;
+    std::mutex lock_; // guards what follows
+    std::condition_variable changed_;
+    std::uint64_t first_ = 0; // who has the turn
+    std::uint64_t last_ = 0;  // the next one who comes
+};
+
+Turn& turn() {
+    static Turn& only = *new Turn;
     return only;
 }
 
@@ -44,35 +78,32 @@ private:
 
 } // namespace
 
-bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted) {
+bool Send_When_There_Is_Room(TCONDETAIL& con, std::size_t size, const std::function<bool()>& is_wanted,
+                             const std::function<void()>& send) {
     constexpr std::chrono::milliseconds between_looks{100};
-    const NetworkWait waiting(con);
-    client::Room room = client::Room::full;
-    while (room == client::Room::full) {
-        room = client::Wait_For_Room(most_waiting, between_looks);
-        if (!is_wanted()) return false;
+    std::unique_lock guard(turn(), std::defer_lock);
+    {
+        const NetworkWait waiting(con);
+        guard.lock();
+        client::Room room = client::Room::full;
+        while (is_wanted() && room == client::Room::full) room = client::Wait_For_Room(size, between_looks);
+        if (room != client::Room::free || !is_wanted()) return false;
     }
-    return room == client::Room::free;
+    send();
+    return true;
 }
 
 bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function<bool()>& is_wanted) {
-    std::unique_lock guard(turn(), std::defer_lock);
-    if (is_large(*answer.message)) {
-        {
-            const NetworkWait waiting(con);
-            guard.lock();
-        }
-        if (is_wanted()) Wait_For_Room(con, is_wanted);
-        if (!is_wanted()) return false;
-    }
-    Send(std::move(answer)); // this does nothing if the kernel connection has ended
+    if (const std::size_t size = large_data(*answer.message))
+        return Send_When_There_Is_Room(con, size, is_wanted, [&] { Send(std::move(answer)); });
+    Send(std::move(answer));
     return true;
 }
 
 bool Send_If_There_Is_Room(Answer& answer) {
     std::unique_lock guard(turn(), std::defer_lock);
-    if (is_large(*answer.message) && (!guard.try_lock() || client::Wait_For_Room(most_waiting, {}) == client::Room::full))
-        return false;
+    if (const std::size_t size = large_data(*answer.message))
+        if (!guard.try_lock() || client::Wait_For_Room(size, {}) == client::Room::full) return false;
     Send(std::move(answer));
     return true;
 }

@@ -1,10 +1,13 @@
 // Keeps large answers from filling the memory, and from delaying the answers of everybody else.
 //
 // The queue to the kernel has no limit. While a database delivers rows faster than the network can take them, the queue would
-// grow, and each new answer would wait behind all earlier ones. So a worker waits before it sends a lot of data. Neither the
+// grow, and each new answer would wait behind all earlier ones. So a worker waits before it sends a lot of data, until less
+// than 1 MiB of such data is in the queue. The workers get their turns in the order in which they have come. They only wait for
+// each other: however much small answers keep the network busy, a large one soon stands between them in the queue. Neither the
 // watchdogs nor the duration of the request count this time.
 #pragma once
 
+#include <cstddef>
 #include <functional>
 
 #include "quillon/state/answers.h"
@@ -12,14 +15,14 @@
 
 namespace utility {
 
-// Waits until less than 1 MiB is waiting to be sent to the kernel. Returns false if the kernel connection by which the request
-// has come ends before, or if `is_wanted` returns false. It is asked ten times a second. Only workers may call this, and
-// without a lock.
-bool Wait_For_Room(TCONDETAIL& con, const std::function<bool()>& is_wanted);
+// Waits for room, and calls `send`, which sends a message with `size` bytes of data. Returns false, and has not called it, if
+// the kernel connection by which the request has come ends before, or if `is_wanted` returns false. It is asked ten times a
+// second. Only workers may call this, and without a lock.
+bool Send_When_There_Is_Room(TCONDETAIL& con, std::size_t size, const std::function<bool()>& is_wanted,
+                             const std::function<void()>& send);
 
-// Sends an answer of a worker. An answer with more than 64 KiB of rows, or of a BLOB, first waits for room. Only one at a time
-// does so, because otherwise all of them would find the same room. Returns false, and has not sent a large answer, if
-// `is_wanted` returns false before there is room.
+// Sends an answer of a worker. Only an answer with more than 64 KiB of rows, or of a BLOB, first waits for room. Returns false,
+// and has not sent such an answer, if `is_wanted` returns false before there is room.
 bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function<bool()>& is_wanted);
 
 // The same without waiting. Returns false if there is no room; the caller then keeps the answer.

@@ -11,6 +11,7 @@ void CT3INPUTSTREAM_MEM::Append(std::span<const std::uint8_t> record) {
         throw;
     }
     chain_.Mark_Tail();
+    appended_ += record.size();
     itsignal::Signal(signal_);
 }
 

@@ -4,6 +4,7 @@
 // bytes that a read has returned stay valid while other threads append.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <span>
 
@@ -20,11 +21,14 @@ public:
 
     // Appends all bytes, or none when memory runs out, and wakes the reader.
     void Append(std::span<const std::uint8_t> record);
+    // Returns how many bytes were appended so far. Any thread may call it.
+    std::uint64_t Appended() const { return appended_; }
 
 private:
     t3inputstream::TDATABLOCK fetch() override;
 
     chain_buffer::Chain chain_;
+    std::atomic<std::uint64_t> appended_ = 0; // changed under the lock: the reader gets no bytes that do not count yet
     itsignal::TSIGNAL signal_;
 };
 

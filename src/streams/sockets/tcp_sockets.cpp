@@ -68,7 +68,9 @@ void notice_lost_peer(const TSOCKET& socket) {
     Set_Socket_Option(socket, TSOCKETLEVEL::SOCKET_LEVEL, {.Name = TOPTIONNAME::KEEP_ALIVE, .Enabled = true});
 }
 
-void keep_unsent_bytes_few(const TSOCKET& socket) { platform::limit_unsent(socket.Handle, 512 * 1024); }
+void keep_unsent_bytes_few(const TSOCKET& socket, std::size_t bytes) {
+    platform::limit_unsent(socket.Handle, static_cast<int>(bytes));
+}
 
 bool Send_All(const TSOCKET& socket, std::span<const std::uint8_t> bytes, const commsocket::Error_Sink& sink) {
     while (!bytes.empty()) {

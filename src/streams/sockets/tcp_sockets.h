@@ -5,6 +5,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -30,9 +31,10 @@ bool Set_No_Delay(const commsocket::TSOCKET& socket, bool enabled);
 // Without this, it would never end, and neither would the thread that reads from it.
 void notice_lost_peer(const commsocket::TSOCKET& socket);
 
-// The socket takes over about half a megabyte more than the network can carry at present. Without this, it would take several
-// megabytes, and on a slow network, each later message would wait behind them.
-void keep_unsent_bytes_few(const commsocket::TSOCKET& socket);
+// The socket takes over only about this many bytes more than the network can carry at present. Without this, it would take
+// several megabytes. On a slow network, each later message would wait behind them, and nobody would know when a message is
+// sent.
+void keep_unsent_bytes_few(const commsocket::TSOCKET& socket, std::size_t bytes);
 
 // These functions transfer all bytes or fail. They wait as long as the peer needs.
 bool Send_All(const commsocket::TSOCKET& socket, std::span<const std::uint8_t> bytes,

@@ -9,10 +9,12 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/clocks/elapsed_time.h"
 #include "messages/core/class_registry.h"
 #include "messages/m-o/classes.h"
 #include "messages/m-o/values.h"
 #include "messages/m/classes.h"
+#include "messages/m/control.h"
 #include "tests/messages/stream/side.h"
 #include "tests/support/memory_pipe.h"
 #include "tests/support/written_lines.h"
@@ -162,41 +164,104 @@ TEST_F(QueuedMessageStream, FailureToSendEndsTheConnectionOnly) {
     EXPECT_EQ(written.take(), Lines{"E Sending to <peer> has failed. Message = no more"});
 }
 
-// A transport that reports all written bytes as unsent until the test reduces the number.
+// --- what was sent, and when
+
+// A transport that takes over everything at once, as a dual stream does. The test decides when it is sent and acknowledged.
 struct Holding final : t3outputstream::CT3OUTPUTSTREAM {
-    static constexpr std::size_t acknowledged_late = 7 << 20;
-    std::atomic<std::size_t> held = 0;
-    void Write(std::span<const std::uint8_t> data) override { held += data.size(); }
-    t3outputstream::Held Bytes_Held() const override { return {held, acknowledged_late}; }
+    std::atomic<std::size_t> unsent = 0, sent = 0;
+    void Write(std::span<const std::uint8_t> data) override { unsent += data.size(); }
+    t3outputstream::Held Bytes_Held() const override { return {unsent, sent}; }
 };
 
-TEST_F(QueuedMessageStream, ASenderWaitsForRoom) {
-    using namespace std::chrono_literals;
-    auto transport = std::make_unique<Holding>();
-    std::atomic<std::size_t>& held = transport->held;
-    connection.first->Push_Output(std::move(transport));
-    Side side(std::move(connection.first), "peer");
-    const auto wait = [&] { return std::async(std::launch::async, [&] { return side.stream->Wait_For_Room(98, 60s); }); };
+struct WhatWasSent : QueuedMessageStream {
+    using Time = std::chrono::milliseconds;
+    static constexpr std::size_t MiB = 1 << 20;
+    static constexpr Time soon{20}, long_enough{60'000};
 
-    constexpr std::size_t frame = 49;
-    side.stream->Send(m::CMESSAGE{});
-    EXPECT_EQ(side.stream->Wait_For_Room(2 * frame, 0ms), Room::free);
-    side.stream->Send(m::CMESSAGE{});
-    EXPECT_EQ(side.stream->Bytes_Waiting(), 2 * frame + Holding::acknowledged_late);
-    EXPECT_EQ(side.stream->Wait_For_Room(2 * frame, 1ms), Room::full);
+    WhatWasSent() : side(chain(), "peer") {}
+    ~WhatWasSent() override {
+        peer.reset();
+        side.end();
+    }
 
-    auto waiting = wait();
-    side.start(); // moves the bytes from the queue to the transport, which frees no room
-    while (held < 2 * frame) std::this_thread::yield();
-    EXPECT_EQ(waiting.wait_for(20ms), std::future_status::timeout);
-    held -= 1;
+    std::unique_ptr<t3streamchain::Stream_Chain> chain() {
+        auto holding = std::make_unique<Holding>();
+        transport = holding.get();
+        connection.first->Push_Output(std::move(holding));
+        return std::move(connection.first);
+    }
+    void send(std::size_t size) const {
+        m::CUNIVERSALMESSAGE message;
+        message.first_text.assign(size, 'x');
+        side.stream->Send(message);
+    }
+    Room send_large(std::size_t size, Time time = {}) const {
+        const Room room = side.stream->Wait_For_Room(size, time);
+        if (room == Room::free) send(size);
+        return room;
+    }
+    static void wait_for(const TimeToCome& time) {
+        while (*time == not_yet) std::this_thread::yield();
+    }
+
+    Holding* transport = nullptr;
+    Side side;
+};
+
+TEST_F(WhatWasSent, OnlyLargeMessagesWaitForEachOther) {
+    send(3 * MiB); // nobody has asked for room
+    EXPECT_EQ(send_large(MiB / 2), Room::free);
+    EXPECT_EQ(side.stream->Wait_For_Room(9 * MiB, {}), Room::free);
+    EXPECT_EQ(send_large(MiB / 2), Room::free) << "the message before was not sent";
+    EXPECT_EQ(send_large(1, Time(1)), Room::full);
+    EXPECT_GT(side.stream->Bytes_Waiting(), 4 * MiB);
+
+    auto waiting = std::async(std::launch::async, [&] { return send_large(2 * MiB, long_enough); });
+    side.start();
+    while (transport->unsent < 3 * MiB) std::this_thread::yield();
+    EXPECT_EQ(waiting.wait_for(soon), std::future_status::timeout);
+    transport->unsent = 0; // the first message
+    while (transport->unsent < MiB / 2) std::this_thread::yield();
+    EXPECT_EQ(waiting.wait_for(soon), std::future_status::timeout);
+    transport->unsent = 0; // the first large one
     EXPECT_EQ(waiting.get(), Room::free);
 
-    held += 1;
-    waiting = wait();
+    while (side.stream->Bytes_Waiting() != 0) transport->unsent = 0;
+    transport->sent = 8 * MiB;
+    waiting = std::async(std::launch::async, [&] { return send_large(1, long_enough); });
+    EXPECT_EQ(waiting.wait_for(soon), std::future_status::timeout) << "the transport has too much in memory";
+    transport->sent = 0;
+    EXPECT_EQ(waiting.get(), Room::free);
+    transport->sent = 8 * MiB;
+    waiting = std::async(std::launch::async, [&] { return send_large(1, long_enough); });
     peer.reset();
     EXPECT_EQ(waiting.get(), Room::ended);
-    side.end();
+}
+
+TEST_F(WhatWasSent, TheTimeOfAMessageIsThatOfItsSending) {
+    const auto before_all = side.stream->When_Written();
+    EXPECT_LE(*before_all, rt_util::Now());
+    send(MiB);
+    const auto first = side.stream->When_Written();
+    send(1);
+    const auto second = side.stream->When_Written();
+    EXPECT_EQ(*first, not_yet);
+    side.start();
+    while (transport->unsent < MiB) std::this_thread::yield();
+    std::this_thread::sleep_for(soon); // nothing must happen
+    EXPECT_EQ(*first, not_yet) << "the transport has taken it over, but not sent it";
+    const std::int64_t now = rt_util::Now();
+    transport->unsent = 0;
+    wait_for(second);
+    EXPECT_LE(now, *first);
+    EXPECT_LE(*first, *second);
+    EXPECT_LE(*second, rt_util::Now());
+
+    // The end of the connection also ends the wait for such a transport.
+    send(MiB);
+    const auto last = side.stream->When_Written();
+    peer.reset();
+    wait_for(last);
 }
 
 TEST_F(QueuedMessageStream, Traces) {

@@ -68,7 +68,7 @@ TEST(DicoCommsock, FewBytesWaitInTheSocket) {
     ASSERT_EQ(platform::set_option(connection.accepted.Handle, platform::SocketLevel::SOCKET_LEVEL,
                                    {.Name = TOPTIONNAME::RECEIVE_BUFFER, .Size = 64 * 1024}),
               0);
-    keep_unsent_bytes_few(connection.connecting);
+    keep_unsent_bytes_few(connection.connecting, 128 * 1024);
     const std::vector<std::uint8_t> bytes(16 * 1024);
     std::size_t taken = 0;
     while (const std::size_t count = connection.connecting.Handle.send_at_once(bytes).count) taken += count;
