@@ -125,7 +125,8 @@ TEST_P(OnAll, WhatIsOpenDoesNotWriteByOldDefinitions) {
     run(reordered);
     run("refreshed b"); // so the browser knows the new order of the columns
     expect_changed({"insert h (2, 91, 11)", "read h", "page_insert p (2, 91, 11)", "page_read p 1"});
-    expect_outcomes({{"add_row b (2, 91, 11)", "OK"}, {"insert T (3, 92, 12)", "OK"}});
+    EXPECT_EQ(run_when_seen("add_row b (2, 91, 11)").outcome, "OK");
+    expect_outcomes({{"insert T (3, 92, 12)", "OK"}});
     EXPECT_EQ(rows(), "1|10|90\n2|11|91\n3|12|92\n");
     open_all();
     expect_outcomes({{"insert h (4, 93, 13)", "OK"}, {"page_insert p (5, 94, 14)", "OK"}});

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -33,6 +34,15 @@ protected:
     };
     stand_in::Reply run(const std::string& line) {
         return upkeep.knows(line.substr(0, line.find(' '))) ? upkeep.run(line) : words.run(line);
+    }
+    // For the first edit of a browser after a refresh. Until a moment after the new page has come, an edit could still mean the
+    // old one, and is refused if that has another row there. Sends the edit again until this is over.
+    stand_in::Reply run_when_seen(const std::string& edit) {
+        const auto end = std::chrono::steady_clock::now() + stand_in::Kernel::patience;
+        for (;;) {
+            stand_in::Reply reply = run(edit);
+            if (!reply.outcome.starts_with("TR_ERROR PAGE_ERROR") || std::chrono::steady_clock::now() > end) return reply;
+        }
     }
     void expect(std::initializer_list<Exchange> exchanges) {
         for (const Exchange& exchange : exchanges) EXPECT_EQ(run(exchange.request).text(), exchange.answer) << exchange.request;

@@ -139,7 +139,8 @@ TEST_P(Refreshes, LeaveAnEditTheRowThatItsOperatorHasSeen) {
         EXPECT_EQ(stored(), "0|item 0\n40|forty\n50|fifty\n");
 
         EXPECT_EQ(brief("refreshed b"), "4 = 0 + 4 + 0: 0..50");
-        expect_brief({{"set_cell b 1 2 ('zero')", "OK"}, {"remove_row b 2", no_row}, {"remove_row b 3", "OK"}});
+        EXPECT_EQ(run_when_seen("set_cell b 1 2 ('zero')").outcome, "OK");
+        expect_brief({{"remove_row b 2", no_row}, {"remove_row b 3", "OK"}});
         EXPECT_EQ(stored(), "0|zero\n50|fifty\n");
         run("end_browser b");
         database.client("DROP TABLE items;");
@@ -211,7 +212,7 @@ TEST_P(Refreshes, EndTheMeaningOfAnEditIfTheColumnsHaveChanged) {
     EXPECT_EQ(answers(edits), no_row + "\n" + no_row + "\n");
     EXPECT_EQ(stored("*"), "1|10|90\n");
     run("refreshed b");
-    expect_brief({{"set_cell b 1 2 (91)", "OK"}});
+    EXPECT_EQ(run_when_seen("set_cell b 1 2 (91)").outcome, "OK");
     EXPECT_EQ(stored("*"), "1|10|91\n");
 }
 
@@ -232,7 +233,9 @@ TEST_P(Refreshes, GiveAnEditNoOtherRowAfterAChangeOfTheTimeZone) {
     run("read ITEMS"); // waits for the definition, which the browser could overtake
     std::string two = run("browse b ITEMS 10 edit order id").rows.at(1).at(3);
     for (const std::int32_t zone : {2, 3}) {
-        if (zone == 3) expect_brief({{"set_cell b 2 4 (" + two + ")", "OK"}});
+        if (zone == 3) {
+            EXPECT_EQ(run_when_seen("set_cell b 2 4 (" + two + ")").outcome, "OK");
+        }
         hold();
         store_times_in(zone);
         run("read ITEMS@t1");

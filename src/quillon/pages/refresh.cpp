@@ -1,7 +1,7 @@
 // Refreshes a browser because its table has changed, without a command from its user.
 #include <utility>
 
-#include "foundation/clocks/elapsed_time.h"
+#include "client/connection/send.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/pages/row_places.h"
@@ -71,9 +71,9 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     if (wanted->Doomed) return; // its client has ended it meanwhile, and may have another browser with this id
     const mess32::THEADER& header = handle->browser->request_header;
     auto page = Page_Message(*handle, header);
-    const std::int64_t before = rt_util::Now();
+    const client::TimeToCome before = client::When_Written();
     worker.answer({std::move(page), header.priority, wanted->user});
-    handle->browser->shown.note_sent(before, rt_util::Now());
+    handle->browser->shown.note_sent(before, client::When_Written());
     worker.at(U_AFTERREFRESH(0));
 }
 

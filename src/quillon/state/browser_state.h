@@ -3,13 +3,13 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "client/connection/send.h"
 #include "messages/core/message.h"
 #include "quillon/nrstruct_sql/buffers/value_records.h"
 #include "quillon/nrstruct_sql/select_statement.h"
@@ -52,18 +52,19 @@ private:
 };
 
 // Finds the row that an edit means. An edit names only a place on the page that the operator sees. If a refresh replaces this
-// page while the edit is on its way, the row can have another place on the new page.
+// page, the row can have another place on the new page. The operator still sees the old page while the new one waits behind
+// large answers, and while it is on its way. Some of his edits have then not arrived yet.
 class ShownPages {
 public:
     // The page answers a command that has arrived at this time. All later edits mean this page, because its client waits for
     // it.
-    explicit ShownPages(std::int64_t command = 0) : pages_{{.sent_after = command, .sent_before = command}} {}
+    explicit ShownPages(std::int64_t command = 0);
 
     // Call this when a refresh has replaced the page. `places` contains, for each row of the old page, its place on the new
     // one, or 0 if it is not there. None: the pages have different columns.
     void replace(std::optional<std::vector<std::int32_t>> places);
-    // The new page was sent between these two times, which are readings of `rt_util::Now()`.
-    void note_sent(std::int64_t before, std::int64_t after);
+    // The new page is written to the network between these two times.
+    void note_sent(client::TimeToCome before, client::TimeToCome after);
 
     // Returns the place on the present page of the row that an edit means, by the time at which the edit has arrived. 0 if the
     // row is not there, or if the edit can mean two different rows. None if the edit means a page that is not known any more,
@@ -71,10 +72,9 @@ public:
     std::optional<std::int32_t> present_place(std::int32_t row, std::int64_t arrival) const;
 
 private:
-    static constexpr std::int64_t never = std::numeric_limits<std::int64_t>::max();
     struct Page {
-        std::int64_t sent_after, sent_before;
-        std::vector<std::int32_t> places = {}; // of its rows on the present page, which has none itself
+        client::TimeToCome sent_after, sent_before; // null: not sent yet
+        std::vector<std::int32_t> places = {};      // of its rows on the present page, which has none itself
     };
     std::vector<Page> pages_; // the present one is the last
 };
