@@ -58,20 +58,28 @@ TEST_P(Transactions, AreTheClientsWithoutAutoCommit) {
     EXPECT_EQ(rows(), "1|0\n2|0\n");
 }
 
-// PostgreSQL's driver reports the commit of an aborted transaction as successful.
+// PostgreSQL's driver reports the commit of an aborted transaction as successful. When another statement fails in it, the
+// driver rolls it back and begins a new one.
 TEST_P(Transactions, AreNotCommittedWhenTheyWereAbortedUnnoticed) {
-    const WrittenLines lines;
-    Script script(database_);
-    script.connection.auto_commit = false;
-    EXPECT_TRUE(insert(script, {{value(INT, 3)}}));
-    Statement unnoticed;
-    ASSERT_EQ(MyAllocStmt(script.connection, unnoticed), SQL_SUCCESS);
-    EXPECT_EQ(SQLExecDirectW(unnoticed.handle(), WideText("ROLLBACK TO SAVEPOINT wrong").data(), SQL_NTS), SQL_ERROR);
     const bool is_aborted = GetParam() == Engine::postgresql;
-    EXPECT_EQ(Commit(script.connection), !is_aborted);
-    EXPECT_EQ(rows(), is_aborted ? "1|0\n2|0\n" : "1|0\n2|0\n3|9\n");
-    EXPECT_TRUE(insert(script, {{value(INT, 4)}}) && Commit(script.connection));
-    EXPECT_NE(rows().find("4|9\n"), std::string::npos);
+    for (const bool is_probed : {false, true}) {
+        const WrittenLines lines;
+        Script script(database_);
+        script.connection.auto_commit = false;
+        EXPECT_TRUE(insert(script, {{value(INT, 3)}}));
+        Statement unnoticed;
+        ASSERT_EQ(MyAllocStmt(script.connection, unnoticed), SQL_SUCCESS);
+        EXPECT_EQ(SQLExecDirectW(unnoticed.handle(), WideText("ROLLBACK TO SAVEPOINT wrong").data(), SQL_NTS), SQL_ERROR);
+        if (is_probed) {
+            EXPECT_FALSE(IsConnectionBroken(script.connection));
+            EXPECT_TRUE(insert(script, {{value(INT, 4)}}));
+        }
+        EXPECT_EQ(Commit(script.connection), !is_aborted);
+        EXPECT_EQ(rows(), is_aborted ? "1|0\n2|0\n" : is_probed ? "1|0\n2|0\n3|9\n4|9\n" : "1|0\n2|0\n3|9\n");
+        EXPECT_TRUE(insert(script, {{value(INT, 5)}}) && Commit(script.connection));
+        EXPECT_NE(rows().find("5|9\n"), std::string::npos);
+        database_.client("DELETE FROM t WHERE a > 2;");
+    }
 }
 
 // The statements for the trigger's remark are those of PostgreSQL.
