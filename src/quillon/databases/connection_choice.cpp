@@ -20,10 +20,13 @@ namespace {
 
 // --- the present connections of a database; call these functions under its lock
 
+using Load = std::tuple<bool, bool, std::int32_t, bool, bool, std::int64_t>;
+
 struct Pool {
     std::int32_t count = 0;
     Connection free;         // the one that has been idle for the longest time
     Connection least_loaded; // the one with the least work, if none is free
+    Load least_load = {};
 };
 
 struct Connections {
@@ -39,14 +42,17 @@ void offer_free(Connection& best, const Connection& con) {
 
 // A connection with locked tables comes last, because the database refuses to use all other tables there. Before it come those
 // whose requests are hanging.
-auto load(const TCONDETAIL& con) {
+Load load(const TCONDETAIL& con) {
     const bool is_busy = con.busy;
-    return std::tuple(con.lock_holder.load().has_value(), con.queue.is_hanging(), con.queue.length(), !con.queue.is_idle(),
-                      is_busy, is_busy ? 0 : con.last_alive.load());
+    return Load(con.lock_holder.load().has_value(), con.queue.is_hanging(), con.queue.length(), !con.queue.is_idle(), is_busy,
+                is_busy ? 0 : con.last_alive.load());
 }
 
-void offer_loaded(Connection& best, const Connection& con) {
-    if (!best || load(*con) < load(*best)) best = con;
+void offer_loaded(Pool& pool, const Connection& con) {
+    const Load own = load(*con);
+    if (pool.least_loaded && own >= pool.least_load) return;
+    pool.least_loaded = con;
+    pool.least_load = own;
 }
 
 Connections survey(const TDBDETAIL& database) {
@@ -63,7 +69,7 @@ Connections survey(const TDBDETAIL& database) {
         if (is_free) offer_free(pool.free, con);
         if (element.connect_id > 0) return;
         ++pool.count;
-        if (state == TCONNECTSTATE::NORMAL) offer_loaded(pool.least_loaded, con);
+        if (state == TCONNECTSTATE::NORMAL) offer_loaded(pool, con);
     });
     return found;
 }

@@ -150,14 +150,8 @@ std::int32_t RequestQueue::take_peak() {
     return std::exchange(peak_, 0);
 }
 
-bool RequestQueue::is_idle() const {
-    const synchro::Guard guard(con_.database->lock);
-    return busy_since_ == 0;
-}
+bool RequestQueue::is_idle() const { return busy_since_ == 0; }
 
-bool RequestQueue::is_hanging() const {
-    const synchro::Guard guard(con_.database->lock);
-    return busy_since_ != 0 && is_long_ago(busy_since_);
-}
+bool RequestQueue::is_hanging() const { return !is_idle() && is_long_ago(busy_since_); }
 
 } // namespace utility

@@ -62,10 +62,10 @@ public:
 
     std::int32_t length() const;
     std::int32_t take_peak(); // the most that have waited since the last call
-    // The worker waits, and takes the next request at once. This is also true before the first one.
-    bool is_idle() const;
-    // The worker's present request may be hanging.
-    bool is_hanging() const;
+
+    // Call these two under the database's lock, to choose a connection.
+    bool is_idle() const;    // the worker waits, and takes the next request at once; this is also true before the first one
+    bool is_hanging() const; // its present request may be hanging
 
 private:
     Request take();
