@@ -6,6 +6,7 @@
 #include <functional>
 #include <thread>
 
+#include "quillon/nrstruct_sql/login.h"
 #include "quillon/state/queued_request.h"
 #include "tests/odbc/data_sources.h"
 #include "tests/quillon/state/records.h"
