@@ -82,6 +82,32 @@ TEST_P(Transactions, AreNotCommittedWhenTheyWereAbortedUnnoticed) {
     }
 }
 
+// When such a statement fails, PostgreSQL's driver rolls back the client's work, and the next statement begins another
+// transaction. A cancelled statement does the same; here, a missing right and a syntax error take its place.
+TEST_P(Transactions, AreNotCommittedWhenAStatementOfQuillonItselfHasLostTheirWork) {
+    if (GetParam() != Engine::postgresql) return;
+    database_.client("REVOKE EXECUTE ON FUNCTION pg_catalog.statement_timestamp() FROM PUBLIC;");
+    const WrittenLines lines;
+    Script script(database_);
+    script.connection.auto_commit = false;
+    const auto is_committed_after = [&](const std::vector<std::string>& texts, bool fails_itself) {
+        EXPECT_TRUE(insert(script, {{value(INT, 3)}}));
+        for (const std::string& text : texts) EXPECT_TRUE(ExecDirect(text, script.connection, script.caller).success) << text;
+        Statement unreported;
+        EXPECT_EQ(MyAllocStmt(script.connection, unreported), SQL_SUCCESS);
+        const SQLRETURN executed = unreported.execute(SqlText(fails_itself ? "SELEKT 1" : "SELECT 1"));
+        EXPECT_EQ(executed, fails_itself ? SQL_ERROR : SQL_SUCCESS);
+        EXPECT_TRUE(insert(script, {{value(INT, 4)}}));
+        return Commit(script.connection);
+    };
+    EXPECT_FALSE(is_committed_after({}, true));
+    // After the last text, Quillon asks whether the transaction is still the same one.
+    EXPECT_FALSE(is_committed_after({"SET LOCAL ROLE pg_monitor", "SAVEPOINT a", "ROLLBACK TO SAVEPOINT a"}, false));
+    EXPECT_EQ(rows(), "1|0\n2|0\n");
+    EXPECT_TRUE(is_committed_after({"SAVEPOINT a", "ROLLBACK TO SAVEPOINT a"}, false));
+    EXPECT_EQ(rows(), "1|0\n2|0\n3|9\n4|9\n");
+}
+
 // The statements for the trigger's remark are those of PostgreSQL.
 TEST_P(Transactions, AreCommittedWithARemark) {
     if (GetParam() != Engine::postgresql) return;

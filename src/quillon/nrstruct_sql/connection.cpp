@@ -173,13 +173,8 @@ bool IsConnectionBroken(TDBCONNECTION& connection) {
         return MyAllocStmt(connection, statement) == SQL_SUCCESS &&
                SQL_SUCCEEDED(SQLTablesW(statement.handle(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0));
     };
-    bool has_answered = SQL_SUCCEEDED(statement.execute(SqlText(probe_statement(connection))));
-    if (!has_answered) {
-        has_answered = has_server_refused(statement);
-        // If the test statement was cancelled, the driver has rolled back the client's work.
-        if (connection.driver.rolls_back_unasked && !connection.auto_commit) void_if_lost(connection);
-        if (!has_answered) has_answered = lists_tables();
-    }
+    const bool has_answered = SQL_SUCCEEDED(statement.execute(SqlText(probe_statement(connection)))) ||
+                              has_server_refused(statement) || lists_tables();
     connection.transaction.has_work = had_work;
     if (!has_answered) connection.last_error = "[IsConnectionBroken] SQLTables";
     return !has_answered;

@@ -127,9 +127,7 @@ bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::ini
     if (statement.allocate(connection) != SQL_SUCCESS) return false;
     if (!Bind_Texts(connection, statement, values, parameters)) return false;
     const SQLRETURN result = statement.execute(sql);
-    if (SQL_SUCCEEDED(result) || result == SQL_NO_DATA) return true; // no row was changed
-    if (connection.driver.rolls_back_unasked && !connection.auto_commit) void_if_lost(connection);
-    return false;
+    return SQL_SUCCEEDED(result) || result == SQL_NO_DATA; // no row was changed
 }
 
 std::optional<std::string> Get_Text(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column) {

@@ -291,8 +291,9 @@ struct DriverFacts {
     // PostgreSQL's driver rolls back the whole transaction after some errors, and with some settings of the data source after
     // every error. After other errors, for example that of a ROLLBACK TO a missing savepoint, it leaves the transaction aborted
     // at the server, and reports the next commit as a success. After an error in a transaction that has changed something,
-    // Quillon asks the server whether its transaction is a new one. If so, or if it refuses to answer, the client's transaction
-    // is void.
+    // Quillon asks the server whether its transaction is a new one. If so, or if there is no answer, the client's transaction
+    // is void. This includes the errors of Quillon's own statements, for example when somebody cancels one of them
+    // (`note_failed_execution` in transactions.h).
     bool rolls_back_unasked;
 
     // PostgreSQL's driver removes a prepared statement from the server when Quillon frees it. If an operator cancels this, the

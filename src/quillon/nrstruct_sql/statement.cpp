@@ -152,7 +152,8 @@ void Statement::note_effects() const {
         connection.transaction.before_call = mark_transaction(connection);
 }
 
-SQLRETURN Statement::note_work(SQLRETURN executed) const {
+SQLRETURN Statement::note_result(SQLRETURN executed) const {
+    if (executed == SQL_ERROR) note_failed_execution(*connection_);
     if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
     const bool is_outside = text_.effects.begins_with_upkeep && !text_.is_hidden; // the driver has begun no transaction for it
     if (!is_outside) connection_->transaction.has_work = true;
@@ -160,11 +161,17 @@ SQLRETURN Statement::note_work(SQLRETURN executed) const {
     return executed;
 }
 
+SQLRETURN Statement::ask(const SqlText& question) const {
+    if (!handle_) return SQL_INVALID_HANDLE;
+    text_ = {.effects = effects_of(question.text_, connection_->driver.dialect)};
+    return send(question, SQLExecDirect, SQLExecDirectW);
+}
+
 SQLRETURN Statement::execute(const SqlText& sql) const {
     if (!handle_) return SQL_INVALID_HANDLE;
     text_ = {.effects = effects_of(sql.text_, connection_->driver.dialect)};
     note_effects();
-    return note_work(send(sql, SQLExecDirect, SQLExecDirectW));
+    return note_result(send(sql, SQLExecDirect, SQLExecDirectW));
 }
 
 // In an aborted transaction, the server refuses the savepoint and skips the COMMIT. It would execute a COMMIT alone as a
@@ -178,15 +185,15 @@ SQLRETURN Statement::commit() const {
 
 SQLRETURN Statement::prepare_and_execute(const SqlText& sql) const {
     const SQLRETURN prepared = send(sql, SQLPrepare, SQLPrepareW);
-    return SQL_SUCCEEDED(prepared) ? note_work(SQLExecute(handle_)) : prepared;
+    return SQL_SUCCEEDED(prepared) ? note_result(SQLExecute(handle_)) : prepared;
 }
 
 SQLRETURN Statement::execute() const {
     if (!handle_) return SQL_INVALID_HANDLE;
     text_.hidden_error.reset();
     note_effects();
-    if (!text_.kept) return note_work(SQLExecute(handle_));
-    const SQLRETURN result = note_work(send(*text_.kept, SQLExecDirect, SQLExecDirectW));
+    if (!text_.kept) return note_result(SQLExecute(handle_));
+    const SQLRETURN result = note_result(send(*text_.kept, SQLExecDirect, SQLExecDirectW));
     if (result != SQL_ERROR || !has_failed_unprepared()) return result;
     // Nothing has been executed. Prepare the text now, because the driver reports an invalid text with another error message
     // when it was prepared, and scripts know that message.
@@ -240,8 +247,10 @@ SQLRETURN Statement::list_columns(const SqlText& catalogue, const SqlText& schem
     const auto call = [&](auto* function, const auto& data_of) {
         const auto data = [&](const SqlText& name) { return name.text_.empty() ? nullptr : data_of(name); };
         const auto length = [](const SqlText& name) { return name.text_.empty() ? SQLSMALLINT{0} : SQLSMALLINT{SQL_NTS}; };
-        return function(handle_, data(catalogue), length(catalogue), data(schema), length(schema), data_of(table), SQL_NTS,
-                        nullptr, 0);
+        const SQLRETURN listed = function(handle_, data(catalogue), length(catalogue), data(schema), length(schema),
+                                          data_of(table), SQL_NTS, nullptr, 0);
+        if (listed == SQL_ERROR) note_failed_execution(*connection_);
+        return listed;
     };
     if (connection_->driver.lacks_wide_calls)
         return call(SQLColumns, [](const SqlText& name) { return narrow_text(name.text_); });

@@ -82,6 +82,9 @@ public:
     SQLRETURN prepare(const SqlText& sql, Executions executions);
     SQLRETURN execute() const; // what is prepared
     SQLRETURN execute(const SqlText& sql) const;
+    // Asks the server about the present transaction. Unlike an execution, this neither counts as work in it, nor finds out
+    // after a failure whether the transaction is lost.
+    SQLRETURN ask(const SqlText& question) const;
     // Commits the transaction of a driver that `hides_failed_removals`. The server refuses this if the transaction is aborted,
     // which stays open then.
     SQLRETURN commit() const;
@@ -108,7 +111,7 @@ private:
     SQLRETURN pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const;
     SQLRETURN prepare_and_execute(const SqlText& sql) const;
     void note_effects() const;
-    SQLRETURN note_work(SQLRETURN executed) const;
+    SQLRETURN note_result(SQLRETURN executed) const;
     bool has_failed_unprepared() const;
 
     TDBCONNECTION* connection_ = nullptr; // set while there is a handle

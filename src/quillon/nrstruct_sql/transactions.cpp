@@ -127,7 +127,7 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
 std::optional<bool> is_still_open(TDBCONNECTION& connection, std::string_view question) {
     Statement statement;
     std::int64_t answer = 0;
-    if (MyAllocStmt(connection, statement) != SQL_SUCCESS || !SQL_SUCCEEDED(statement.execute(SqlText(question))))
+    if (MyAllocStmt(connection, statement) != SQL_SUCCESS || !SQL_SUCCEEDED(statement.ask(SqlText(question))))
         return std::nullopt;
     while (statement.columns() == 0 && SQL_SUCCEEDED(SQLMoreResults(statement.handle()))) {
     }
@@ -135,13 +135,14 @@ std::optional<bool> is_still_open(TDBCONNECTION& connection, std::string_view qu
     return answer == 1;
 }
 
-// If the driver has no open transaction, it sends a BEGIN together with this query, and the server gives both the same
-// timestamp. The query uses VALUES because the driver never turns that into a cursor.
+// Whether the transaction with the work so far is still open, on a driver that `rolls_back_unasked`. If it has no open
+// transaction, it sends a BEGIN together with this query, and the server gives both the same timestamp. The query uses VALUES
+// because the driver never turns that into a cursor.
 //
-// Some errors leave the transaction open, but aborted: the server then refuses this query and all others, and the driver would
-// even report a commit as successful. So the transaction is ended here, and the next statement begins a new one.
-bool has_driver_rolled_back(TDBCONNECTION& connection, const std::string& before = {}) {
-    if (!connection.driver.rolls_back_unasked) return false;
+// There is no value if there was no work, or no answer. Some errors leave the transaction open, but aborted: the server then
+// refuses this query and all others, and the driver would even report a commit as successful. If the query itself is cancelled,
+// the driver rolls back. So the transaction is ended here, and the next statement begins a new one.
+std::optional<bool> has_kept_transaction(TDBCONNECTION& connection, const std::string& before = {}) {
     std::optional<bool> is_open;
     if (connection.transaction.has_work) {
         is_open = is_still_open(
@@ -149,7 +150,11 @@ bool has_driver_rolled_back(TDBCONNECTION& connection, const std::string& before
             before + "VALUES (CAST(pg_catalog.transaction_timestamp() <> pg_catalog.statement_timestamp() AS INT))");
     }
     if (!is_open) roll_back(connection);
-    return connection.transaction.has_work && !is_open.value_or(false);
+    return is_open;
+}
+
+bool has_driver_rolled_back(TDBCONNECTION& connection) {
+    return connection.driver.rolls_back_unasked && !has_kept_transaction(connection).value_or(!connection.transaction.has_work);
 }
 
 // Only MariaDB executes the text in these comments. A transaction that has not used a transactional table looks as if it had
@@ -193,18 +198,25 @@ bool void_if_lost(TDBCONNECTION& connection) {
     const bool has_work = connection.transaction.has_work;                // read it before the questions below change it
     const bool is_lost = has_ended_with_error(connection);
     if (is_lost && has_work && !connection.auto_commit) connection.transaction.is_void = true;
-    return is_lost;
+    return is_lost || connection.transaction.is_void;
+}
+
+void note_failed_execution(TDBCONNECTION& connection) {
+    if (connection.driver.rolls_back_unasked && !connection.auto_commit) void_if_lost(connection);
 }
 
 void follow_own_end(TDBCONNECTION& connection) {
     begin_if_ended(connection);
     if (connection.auto_commit) return;
     note_rollback(connection);
+    if (!connection.driver.rolls_back_unasked) return;
     // PostgreSQL's driver has a savepoint of its own, and would roll back if the text has removed it. It forgets that savepoint
     // when a text begins in this way.
     const std::string forget = "SAVEPOINT quillon; RELEASE quillon; ";
+    const std::optional<bool> is_open = has_kept_transaction(connection, forget);
     // If the transaction has not ended, the text has gone back to a savepoint, or has begun another transaction.
-    if (has_driver_rolled_back(connection, forget)) connection.transaction.has_work = false;
+    if (!is_open && connection.transaction.has_work) connection.transaction.is_void = true;
+    if (is_open == false) connection.transaction.has_work = false;
 }
 
 bool ending_closes_cursors(const TDBCONNECTION& connection) {

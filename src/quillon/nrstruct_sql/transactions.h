@@ -31,11 +31,18 @@ void Rollback(TDBCONNECTION& connection);
 void roll_back_silently(TDBCONNECTION& connection);
 
 // Whether the database has rolled back the whole transaction when a statement failed, or in a procedure. A client's transaction
-// is void from then on. Call this after the failure, when its diagnostics are the thread's last SQL error, and after each
-// procedure. The function may send a question to the database, so no other statement may have been executed since then.
+// is void from then on, and the answer stays true until it ends. Call this after the failure, when its diagnostics are the
+// thread's last SQL error, and after each procedure. The function may send a question to the database, so no other statement
+// may have been executed since then.
 bool void_if_lost(TDBCONNECTION& connection);
 
-// Call this after a COMMIT or ROLLBACK in the text of a script. The next statement works in a transaction again.
+// `Statement` calls this after each failed execution, whether the statement is the client's or Quillon's own, and whether or
+// not somebody reports the failure. A driver that `rolls_back_unasked` may have rolled back the client's transaction. This must
+// be found out now, because the next statement begins another one.
+void note_failed_execution(TDBCONNECTION& connection);
+
+// Call this after a COMMIT or ROLLBACK in the text of a script. The next statement works in a transaction again. If the server
+// does not tell whether it is still the same one, the client's transaction is void.
 void follow_own_end(TDBCONNECTION& connection);
 
 // Whether the end of the current transaction would close the open cursors.

@@ -55,7 +55,6 @@ Result execute(TCONDETAIL& con, std::string_view text, std::initializer_list<std
     if (SQL_SUCCEEDED(executed) || executed == SQL_NO_DATA) return Result::done; // no row was changed
     const bool was_interrupted = statement.was_interrupted();
     const std::string error = sql_3x::utils::Get_Error_Text(nullptr, nullptr, statement.handle()).text;
-    if (con.driver.rolls_back_unasked && !con.auto_commit) void_if_lost(con);
     // PostgreSQL's driver reports an error of its own if its savepoint before the statement was cancelled.
     const bool is_aborted = error.starts_with("(25P02)") || (con.kind == TDATABASEKIND::DB_PGSQL && error.starts_with("(HY"));
     if (was_interrupted || is_aborted) return Result::interrupted;
