@@ -282,7 +282,7 @@ bool Operation::is_remark_an_error(const Statement& statement) const {
 
 bool Operation::has_spoilt_session(const Statement& statement) const {
     const DriverFacts& driver = connection.driver;
-    if (!driver.gets_out_of_step && !driver.hides_failed_removals) return false;
+    if (Is_Not_Open(connection) || (!driver.gets_out_of_step && !driver.hides_failed_removals)) return false;
     const auto error = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement.handle());
     // Clients can get the same state for names of their own.
     if (driver.hides_failed_removals)
