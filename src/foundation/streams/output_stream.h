@@ -19,9 +19,9 @@ struct Held {
     bool operator==(const Held&) const = default;
 };
 
-// A transport takes over about this much more than the network can carry at present. The rest waits above it, where it is known
-// what was sent.
-inline constexpr std::size_t most_unsent = 128 * 1024;
+// Most transports wait for the network while they write. Others take over everything. While these hold more unsent bytes than
+// this, their user must not write: it could not know when its data is sent.
+inline constexpr std::size_t most_unsent = 64 * 1024;
 
 class CT3OUTPUTSTREAM {
 public:

@@ -234,8 +234,7 @@ std::size_t CDCSP_STREAM_QUEUEDMSG::Bytes_Waiting() const {
     return queued + held.unsent + held.sent;
 }
 
-// Most transports wait for the network while they write. Others take over everything at once, and nobody would know when it is
-// sent.
+// For transports that do not wait for the network while they write.
 void CDCSP_STREAM_QUEUEDMSG::wait_for_transport() {
     while (chain_->Top().output.Bytes_Held().unsent > t3outputstream::most_unsent) {
         std::unique_lock guard(progress_lock_);

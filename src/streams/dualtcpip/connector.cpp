@@ -41,7 +41,7 @@ private:
         if (!commsocket::OpenSocketCon(socket_) || !stream_.begin_attempt(channel_, socket_)) return false;
         if (!dico_commsock::ConnectSocket(address.host, socket_, address.port)) return false;
         dico_commsock::Set_No_Delay(socket_, true);
-        dico_commsock::keep_unsent_bytes_few(socket_, t3outputstream::most_unsent / 4); // the stream has more
+        dico_commsock::keep_unsent_bytes_few(socket_, 16 * 1024); // the stream itself holds more
         trace(channel_, " connected OK to " + place);
         return true;
     } catch (const errors::RANGE_ERROR&) {

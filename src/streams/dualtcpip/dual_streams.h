@@ -49,7 +49,6 @@ public:
 
     void Write(std::span<const std::uint8_t> data) override;
     void Flush() override;
-    // While a lot of data is not sent yet, the answer is no, so that nobody adds more to it.
     bool Takes_At_Once(std::size_t count) const override { return Bytes_Held().unsent + count <= t3outputstream::most_unsent; }
     t3outputstream::Held Bytes_Held() const override;
     // Both functions flush, and close the whole stream normally. Data that the peer sends before it sees the end can still be

@@ -13,7 +13,7 @@ using Time = std::shared_ptr<std::atomic<std::int64_t>>;
 
 Time at(std::int64_t milliseconds) { return std::make_shared<std::atomic<std::int64_t>>(milliseconds * 1'000'000); }
 
-struct ShownPages : testing::Test {
+struct PagesOfABrowser : testing::Test {
     utility::ShownPages pages; // the first one has three rows
 
     Place place(std::int32_t row, std::int64_t milliseconds) const {
@@ -23,7 +23,7 @@ struct ShownPages : testing::Test {
 
 } // namespace
 
-TEST_F(ShownPages, FindTheRowOfTheReplacedPage) {
+TEST_F(PagesOfABrowser, FindTheRowOfTheReplacedPage) {
     EXPECT_EQ(place(3, 1), Place(3));
     pages.replace({{2, 3, 0}});
     EXPECT_EQ(place(2, 500), Place(3)) << "the new page was not sent yet";
@@ -63,7 +63,7 @@ TEST_F(ShownPages, FindTheRowOfTheReplacedPage) {
     EXPECT_EQ(place(1, 5000), Place(1));
 }
 
-TEST_F(ShownPages, CanWaitForTheNetwork) {
+TEST_F(PagesOfABrowser, CanWaitForTheNetwork) {
     const Time first = at(0), second = at(0);
     *first = *second = client::not_yet;
     pages.replace({{2, 3, 4}});
@@ -78,7 +78,7 @@ TEST_F(ShownPages, CanWaitForTheNetwork) {
     EXPECT_EQ(place(1, 9000), Place(1));
 }
 
-TEST_F(ShownPages, AreOnlyDistinguishedIfTheirRowsHaveOtherPlaces) {
+TEST_F(PagesOfABrowser, AreOnlyDistinguishedIfTheirRowsHaveOtherPlaces) {
     for (int refresh = 0; refresh < 1000; ++refresh) {
         pages.replace({{1, 2, 3}});
         pages.note_sent(at(1000 + refresh), at(1000 + refresh));
