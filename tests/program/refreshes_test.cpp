@@ -2,10 +2,12 @@
 // which order the requests are executed.
 #include <map>
 #include <string>
+#include <vector>
 
 #include "messages/m-o/browser.h"
 #include "tests/kernel/rows_text.h"
 #include "tests/program/browser_run.h"
+#include "tests/support/eventually.h"
 #include "values/global/record.h"
 
 namespace {
@@ -104,6 +106,32 @@ TEST_P(RefreshesOnServers, DoNotPileUp) {
     answer(fourth);
     EXPECT_NE(run("not_refreshed b").outcome, "");
     EXPECT_EQ(run("not_refreshed b").outcome, "");
+}
+
+// Otherwise the pages would fill the queue to the kernel, and the answers to everybody would wait behind them.
+TEST_P(Refreshes, DoNotPileUpBeforeASlowNetwork) {
+    create_items(100);
+    database.client("UPDATE items SET name = '" + std::string(3000, 'x') + "';");
+    run("browse b ITEMS 100 order id");
+    run("read_slowly 100000"); // one page in three seconds
+    constexpr int changes = 40;
+    std::vector<std::int32_t> requests;
+    for (int change = 1; change <= changes; ++change) {
+        const std::string number = std::to_string(change);
+        database.client("UPDATE items SET level = " + number + " WHERE id = 100;");
+        requests.push_back(announce_change());
+        m::db::CSQL_EXECDIRECT next; // on the same connection, so it is executed after the refresh
+        next.Handle = words.number("script");
+        next.Statement = "UPDATE held SET n = " + number + " WHERE id = 1";
+        requests.push_back(send(next));
+        const auto is_stored = [&] { return database.client("SELECT n FROM held WHERE id = 1;") == number + "\n"; };
+        ASSERT_TRUE(eventually(is_stored));
+    }
+    run("read_slowly 0");
+    for (const std::int32_t request : requests) EXPECT_TRUE(answer(request).starts_with("OK"));
+    int pages = 1;
+    while (run("refreshed b").rows.back().at(2) != std::to_string(changes)) ++pages;
+    EXPECT_LT(pages, changes / 2) << "more than the buffers of the network can take";
 }
 
 TEST_P(Refreshes, StopWhenTheBrowserWantsNoMore) {

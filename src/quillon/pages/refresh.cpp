@@ -1,7 +1,9 @@
 // Refreshes a browser because its table has changed, without a command from its user.
+#include <memory>
 #include <utility>
 
 #include "client/connection/send.h"
+#include "process/threads/periodic_actions.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/pages/row_places.h"
@@ -55,16 +57,48 @@ bool is_defined(const TTABLEDETAIL& table) {
     return Find_Table(table.id) && Find_Structure(table.definition.get()->table.structure_id);
 }
 
+// Queues a refresh again when the last page of its browser has been written to the network.
+class LaterRefresh final : public periodic_actions::CPACTION {
+public:
+    LaterRefresh(client::TimeToCome written, std::unique_ptr<TMSGQUEUEEL> request)
+        : written_(std::move(written)), request_(std::move(request)) {}
+
+    bool Execute() override {
+        const std::shared_ptr<TTRANSDETAIL> browser = request_->handle;
+        if (*written_ == client::not_yet && !browser->Doomed) return false;
+        static_cast<void>(Queue_Request(*browser->con, request_)); // if the worker has ended, the browser has, too
+        return true;
+    }
+
+private:
+    const client::TimeToCome written_;
+    std::unique_ptr<TMSGQUEUEEL> request_;
+};
+
+void refresh_later(client::TimeToCome written, const m::db::CREFRESHTAB& message, const TMSGQUEUEEL& element) {
+    auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::db::CREFRESHTAB>(message));
+    request->table = element.table;
+    request->handle = element.handle;
+    request->refresh = element.refresh;
+    request->kernel_connection = element.kernel_connection;
+    periodic_actions::Add(std::make_unique<LaterRefresh>(std::move(written), std::move(request)));
+}
+
 } // namespace
 
 // This function only answers the browser. The batch of the refresh answers the process that has asked for it, after the last
 // browser was refreshed.
-void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL& element) {
+void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB& message, TMSGQUEUEEL& element) {
     const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
     if (element.refresh_queued) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
-    wanted->refresh_queued = false; // later changes need another refresh
     TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
-    if (!handle || handle->Det != wanted || !handle->browser || wanted->Doomed || !wanted->auto_refresh) return;
+    const bool is_open = handle && handle->Det == wanted && !wanted->Doomed;
+    // Nobody waits for these pages. If the table changes faster than the network can carry them, they would fill the queue, and
+    // everybody's answers would wait behind them. Until the refresh is queued again, it also stands for later changes.
+    if (is_open && handle->last_refresh && *handle->last_refresh == client::not_yet)
+        return refresh_later(handle->last_refresh, message, element);
+    wanted->refresh_queued = false; // later changes need another refresh
+    if (!is_open || !handle->browser || !wanted->auto_refresh) return;
     if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;
 
     renew(worker, *handle);
@@ -73,7 +107,8 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     auto page = Page_Message(*handle, header);
     const client::TimeToCome before = client::When_Written();
     worker.answer({std::move(page), header.priority, wanted->user});
-    handle->browser->shown.note_sent(before, client::When_Written());
+    handle->last_refresh = client::When_Written();
+    handle->browser->shown.note_sent(before, handle->last_refresh);
     worker.at(U_AFTERREFRESH(0));
 }
 

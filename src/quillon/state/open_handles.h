@@ -26,6 +26,7 @@ struct TOPENHANDLE {
     std::unique_ptr<nrstruct_sql::TSCRIPTSTMT> script; // with the buffers of its parameters and columns
     std::shared_ptr<const TTABLECOLUMNS> columns;      // of the handle's table
     std::unique_ptr<TBROWSERSTATE> browser;            // also of a page connection
+    client::TimeToCome last_refresh;                   // when the page that it has sent unasked is written to the network
 };
 
 class OpenHandles {
