@@ -298,7 +298,7 @@ struct DriverFacts {
 
     // PostgreSQL's driver removes a prepared statement from the server when Quillon frees it. If an operator cancels this, the
     // transaction is aborted, but the driver reports neither this nor the failure of the commit. Quillon commits by a text that
-    // the server refuses then (`Statement::commit`). The prepared statement stays on the server, and the driver soon gives its
+    // the server refuses then (transactions.cpp). The prepared statement stays on the server, and the driver soon gives its
     // name to another one, which the server refuses. Quillon then closes the session.
     bool hides_failed_removals;
 

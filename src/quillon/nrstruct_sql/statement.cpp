@@ -50,6 +50,7 @@ Statement& Statement::operator=(Statement&& other) noexcept {
     connection_ = std::exchange(other.connection_, nullptr);
     handle_ = std::exchange(other.handle_, nullptr);
     opening_ = std::exchange(other.opening_, 0);
+    may_be_on_server_ = std::exchange(other.may_be_on_server_, false);
     text_ = std::exchange(other.text_, {});
     if (connection_) std::ranges::replace(connection_->statements, &other, this);
     return *this;
@@ -71,6 +72,7 @@ SQLRETURN Statement::allocate(TDBCONNECTION& connection) {
 
 void Statement::free() {
     if (!handle_) return;
+    if (may_be_on_server_) connection_->transaction.has_removals = true;
     SQLFreeStmt(handle_, SQL_CLOSE); // without this, PostgreSQL's driver leaks memory after a failed execution
     SQLFreeHandle(SQL_HANDLE_STMT, handle_);
     forget();
@@ -78,6 +80,7 @@ void Statement::free() {
 
 void Statement::forget() {
     text_ = {};
+    may_be_on_server_ = false;
     handle_ = nullptr;
     std::erase(std::exchange(connection_, nullptr)->statements, this);
 }
@@ -107,6 +110,8 @@ std::optional<std::string> Statement::other_form(const std::string& text) const 
 
 SQLRETURN Statement::pass(const SqlText& sql, decltype(&SQLPrepare) narrow, decltype(&SQLPrepareW) wide) const {
     const DriverFacts& driver = connection_->driver;
+    if (may_be_on_server_) connection_->transaction.has_removals = true; // of the last text
+    if (narrow == SQLPrepare || sql.text_.find('?') != std::string::npos) may_be_on_server_ = true;
     // The driver crashes only if the text is prepared and executed in one step.
     if (narrow == SQLExecDirect && driver.crashes_in_direct_execution && !text_.is_hidden &&
         may_crash_in_direct_execution(sql.text_)) {
@@ -172,15 +177,6 @@ SQLRETURN Statement::execute(const SqlText& sql) const {
     text_ = {.effects = effects_of(sql.text_, connection_->driver.dialect)};
     note_effects();
     return note_result(send(sql, SQLExecDirect, SQLExecDirectW));
-}
-
-// In an aborted transaction, the server refuses the savepoint and skips the COMMIT. It would execute a COMMIT alone as a
-// ROLLBACK, and the driver does not tell the difference. With a text that begins in this way, the driver adds no savepoint of
-// its own, so the server has no more to do than before. A remark comes from a trigger that runs at the commit.
-SQLRETURN Statement::commit() const {
-    if (!handle_) return SQL_INVALID_HANDLE;
-    const SQLRETURN result = pass(SqlText("SAVEPOINT quillon; COMMIT"), SQLExecDirect, SQLExecDirectW);
-    return result == SQL_SUCCESS_WITH_INFO ? SQL_SUCCESS : result;
 }
 
 SQLRETURN Statement::prepare_and_execute(const SqlText& sql) const {
@@ -257,6 +253,12 @@ SQLRETURN Statement::list_columns(const SqlText& catalogue, const SqlText& schem
     return call(SQLColumnsW, [](const SqlText& name) { return name.wide_.data(); });
 }
 
+void set_time_out(const TDBCONNECTION& connection, SQLHSTMT statement) {
+    if (connection.time_out <= 0) return; // this is the default
+    const auto seconds = static_cast<SQLULEN>(connection.time_out);
+    SQLSetStmtAttr(statement, SQL_ATTR_QUERY_TIMEOUT, reinterpret_cast<SQLPOINTER>(seconds), 0);
+}
+
 SQLRETURN MyAllocStmt(TDBCONNECTION& connection, Statement& statement) {
     const SQLRETURN result = statement.allocate(connection);
     if (result != SQL_SUCCESS) {
@@ -265,8 +267,7 @@ SQLRETURN MyAllocStmt(TDBCONNECTION& connection, Statement& statement) {
         connection.broken = true;
         return result;
     }
-    const auto seconds = static_cast<SQLULEN>(std::max(connection.time_out, 0));
-    SQLSetStmtAttr(statement.handle(), SQL_ATTR_QUERY_TIMEOUT, reinterpret_cast<SQLPOINTER>(seconds), 0);
+    set_time_out(connection, statement.handle());
     return SQL_SUCCESS;
 }
 

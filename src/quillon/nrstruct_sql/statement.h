@@ -85,9 +85,6 @@ public:
     // Asks the server about the present transaction. Unlike an execution, this neither counts as work in it, nor finds out
     // after a failure whether the transaction is lost.
     SQLRETURN ask(const SqlText& question) const;
-    // Commits the transaction of a driver that `hides_failed_removals`. The server refuses this if the transaction is aborted,
-    // which stays open then.
-    SQLRETURN commit() const;
     // Asks the catalogue for the columns of a table. An empty catalogue or schema means that there is none.
     SQLRETURN list_columns(const SqlText& catalogue, const SqlText& schema, const SqlText& table) const;
 
@@ -117,8 +114,12 @@ private:
     TDBCONNECTION* connection_ = nullptr; // set while there is a handle
     SQLHSTMT handle_ = nullptr;
     std::uint64_t opening_ = 0;
+    mutable bool may_be_on_server_ = false; // as a prepared statement, which the driver then removes
     mutable Text text_;
 };
+
+// Gives a new handle the connection's timeout.
+void set_time_out(const TDBCONNECTION& connection, SQLHSTMT statement);
 
 // Allocates a new handle with the connection's timeout, and frees the old one. On any result except SQL_SUCCESS the statement
 // is empty, and the connection is marked as broken.

@@ -63,20 +63,39 @@ struct Ending {
     sql_3x::utils::Diagnostics failure = {}; // if the driver has refused to end the transaction
 };
 
-Ending send_end(TDBCONNECTION& connection, SQLSMALLINT completion) {
-    const auto ending = [&](SQLRETURN result, SQLHSTMT statement) {
-        if (SQL_SUCCEEDED(result)) return Ending{result};
-        return Ending{result, sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement)};
-    };
-    const bool may_be_hidden = connection.driver.hides_failed_removals && connection.transaction.has_work;
-    if (completion == SQL_ROLLBACK || !may_be_hidden)
-        return ending(SQLTransact(connection.environment, connection.handle, completion), nullptr);
-
-    Statement text;
-    MyAllocStmt(connection, text); // with the timeout of the work, so that the driver sends no other one to the server
-    Ending commit = ending(text.commit(), text.handle());
-    if (!SQL_SUCCEEDED(commit.result) && !SQL_SUCCEEDED(roll_back(connection))) connection.is_unusable = true;
+// Commits the transaction of a driver that `hides_failed_removals`. In an aborted transaction, the server refuses the savepoint
+// and skips the COMMIT. It would execute a COMMIT alone as a ROLLBACK, and the driver does not tell the difference. With a text
+// that begins in this way, the driver adds no savepoint of its own, so the server has no more to do than before.
+Ending commit_by_text(TDBCONNECTION& connection) {
+    static const WideText text("SAVEPOINT quillon; COMMIT");
+    SQLHSTMT statement = nullptr;
+    Ending commit{SQLAllocHandle(SQL_HANDLE_STMT, connection.handle, &statement)};
+    if (SQL_SUCCEEDED(commit.result)) {
+        set_time_out(connection, statement); // the same as for the work, so that the driver sends no other one to the server
+        commit.result = SQLExecDirectW(statement, text.data(), SQL_NTS);
+    }
+    if (SQL_SUCCEEDED(commit.result)) {
+        commit.result = SQL_SUCCESS; // a remark comes from a trigger that runs at the commit
+    } else {
+        commit.failure = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, statement);
+        SQLFreeStmt(statement, SQL_CLOSE);
+        if (!SQL_SUCCEEDED(roll_back(connection))) connection.is_unusable = true;
+    }
+    if (statement) SQLFreeHandle(SQL_HANDLE_STMT, statement);
     return commit;
+}
+
+Ending send_end(TDBCONNECTION& connection, SQLSMALLINT completion) {
+    const Transaction& transaction = connection.transaction;
+    // After a simple statement, the driver has sent nothing that could have failed. The other way would then be slower with
+    // many busy connections, because the driver manager has one lock for all statements.
+    const bool may_be_aborted = transaction.has_work && (transaction.has_removals || !connection.auto_commit);
+    if (completion == SQL_COMMIT && connection.driver.hides_failed_removals && may_be_aborted)
+        return commit_by_text(connection);
+    Ending end{SQLTransact(connection.environment, connection.handle, completion)};
+    if (!SQL_SUCCEEDED(end.result))
+        end.failure = sql_3x::utils::Get_Error_Text(connection.environment, connection.handle, nullptr);
+    return end;
 }
 
 bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {

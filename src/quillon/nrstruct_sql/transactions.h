@@ -14,6 +14,7 @@ struct TDBCONNECTION;
 // What is known about the present transaction. When it ends, a new record replaces this one.
 struct Transaction {
     bool has_work = false;         // something has been executed in it
+    bool has_removals = false;     // the driver may have removed prepared statements from the server
     bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
     bool rollback_pending = false; // it holds nothing but what `only_reads` has executed, and is never committed
     bool is_void = false;          // the database has rolled back a part of the client's transaction: it cannot be committed
