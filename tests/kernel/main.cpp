@@ -9,6 +9,7 @@
 #include <iostream>
 #include <string>
 
+#include "foundation/text/numbers/integer_literal.h"
 #include "messages/m-info/info.h"
 #include "platform/terminal/terminal.h"
 #include "streams/shmem/named_memory.h"
@@ -25,6 +26,15 @@ stand_in::Answers answers() {
                             "summerTimeOffset=\"3600\"/></AppData>";
     info.properties = "cmdlinearg.1=/EDBG.PERIODIC_ACTIONS.TRACE";
     return answers;
+}
+
+// The port that the second argument names. 0: a free one.
+int port_of(const std::string& text) {
+    const auto port = integer_literal::whole(text);
+    if (!port || *port < 0 || *port > 65535) {
+        throw std::runtime_error("the second argument is the number of a port, for example 3119, not \"" + text + "\"");
+    }
+    return *port;
 }
 
 void run(const std::string& commands, int port) {
@@ -50,7 +60,7 @@ int main(int argument_count, char** arguments) try {
     nrcalendar::Set_Local_Offsets(3600, 3600); // the time zone that answers() sends to the processes
     m::info::Names_Only = false;
     m::info::Compact_Watchdogs = false;
-    run(argument_count > 1 ? arguments[1] : "-", argument_count > 2 ? std::stoi(arguments[2]) : 0);
+    run(argument_count > 1 ? arguments[1] : "-", argument_count > 2 ? port_of(arguments[2]) : 0);
     return 0;
 } catch (const std::exception& failure) {
     stand_in::show(std::string("! ") + failure.what());
