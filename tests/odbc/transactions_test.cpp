@@ -1,6 +1,7 @@
 // When a request has succeeded, other connections see its changes. When it has failed, nothing is changed.
 #include <gtest/gtest.h>
 
+#include "quillon/nrstruct_sql/direct.h"
 #include "tests/odbc/script.h"
 
 using namespace nrstruct_sql;

@@ -422,6 +422,7 @@ TEST_F(BlobsAsLargeObjects, ASessionThatEndsHalfWayFailsTheTransfer) {
 }
 
 TEST_F(BlobsAsObjectNumbers, AnUploadAfterTheLossOfTheSessionIsStored) {
+    run("database ONE " + database.data_source() + " NTC=1;CLOSE=-1"); // an idle session is not closed before it is ended here
     store_old();
     EXPECT_TRUE(ends_sessions("true"));
     const Blob other = some_bytes(65'536);
