@@ -254,8 +254,7 @@ SQLRETURN Statement::list_columns(const SqlText& catalogue, const SqlText& schem
 }
 
 void set_time_out(const TDBCONNECTION& connection, SQLHSTMT statement) {
-    if (connection.time_out <= 0) return; // this is the default
-    const auto seconds = static_cast<SQLULEN>(connection.time_out);
+    const auto seconds = static_cast<SQLULEN>(std::max(connection.time_out, 0));
     SQLSetStmtAttr(statement, SQL_ATTR_QUERY_TIMEOUT, reinterpret_cast<SQLPOINTER>(seconds), 0);
 }
 
