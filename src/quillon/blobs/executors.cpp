@@ -1,10 +1,12 @@
 #include "quillon/blobs/executors.h"
 
+#include <cstddef>
 #include <exception>
 #include <memory>
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "messages/m-db/answers.h"
 #include "quillon/blobs/blob_read.h"
@@ -88,13 +90,20 @@ private:
         return std::nullopt;
     }
 
+    // Sends several blocks at once. Otherwise, each of them would wait for the large answers of everybody else.
     bool send_block(TBLOBREADING::Block& block) {
+        constexpr std::size_t enough = 1 << 20;
+        const bool is_last = std::cmp_less(block.size(), message_.blockSize);
+        unsent_bytes_ += block.size();
+        unsent_.push_back(std::move(block));
+        if (!is_last && unsent_bytes_ < enough) return true;
         const auto is_wanted = [&] { return dbblobreadwrite::Is_Open(message_.kContext); };
-        return Send_When_There_Is_Room(con_, block.size(), is_wanted, [&] {
-            m::db::CDB_BLOB_DATAMSG message;
-            message.data.swap(block);
-            dbblobreadwrite::Blob_Result(message_.kContext, message);
-            message.data.swap(block); // the memory is used again for the next block
+        return Send_When_There_Is_Room(con_, std::exchange(unsent_bytes_, 0), is_wanted, [&] {
+            for (TBLOBREADING::Block& next : std::exchange(unsent_, {})) {
+                m::db::CDB_BLOB_DATAMSG message;
+                message.data.swap(next);
+                dbblobreadwrite::Blob_Result(message_.kContext, message);
+            }
         });
     }
 
@@ -119,6 +128,8 @@ private:
     const m::db::TDBCTRLREC& request_;
     std::unique_ptr<platform::NamelessFile> upload_;
     TableRequest rows_;
+    std::vector<TBLOBREADING::Block> unsent_; // of a download
+    std::size_t unsent_bytes_ = 0;
 };
 
 } // namespace
