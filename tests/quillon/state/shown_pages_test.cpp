@@ -88,7 +88,7 @@ TEST_F(PagesOfABrowser, AreOnlyDistinguishedIfTheirRowsHaveOtherPlaces) {
     pages.note_sent(at(3000), at(3000));
     EXPECT_EQ(place(2, 1), Place(1));
     EXPECT_EQ(place(3, 3100), Place(3));
-    pages.replace({{}}); // the rows of this page cannot be found any more
+    pages.replace(std::vector<std::int32_t>()); // the rows of this page cannot be found any more
     EXPECT_EQ(place(3, 3500), Place(0));
     for (int refresh = 0; refresh < 1000; ++refresh) pages.replace({{3, 2, 1}});
     EXPECT_EQ(place(2, 2999), Place()) << "the number of pages is limited";
