@@ -116,16 +116,12 @@ bool Bind_Texts(const TDBCONNECTION& connection, const Statement& statement, std
     return true;
 }
 
-bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) { return Exec_Direct_Once(connection, text, {}); }
-
-bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values) {
+bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text) {
     const SqlText sql(text);
-    Parameters parameters;
-    Statement statement; // destroyed before the values
+    Statement statement;
     // Otherwise, that rollback would undo this.
     if (connection.transaction.rollback_pending) commit_pending_changes(connection);
     if (statement.allocate(connection) != SQL_SUCCESS) return false;
-    if (!Bind_Texts(connection, statement, values, parameters)) return false;
     const SQLRETURN result = statement.execute(sql);
     return SQL_SUCCEEDED(result) || result == SQL_NO_DATA; // no row was changed
 }

@@ -38,8 +38,6 @@ bool Bind_Texts(const TDBCONNECTION& connection, const Statement& statement, std
 
 // Executes a text without a trace, a report, a commit or a timeout.
 bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text);
-// Does the same, with texts as the values of its markers.
-bool Exec_Direct_Once(TDBCONNECTION& connection, std::string_view text, std::initializer_list<std::string_view> values);
 
 // Returns the whole text of a column in the current row of a result, whatever its length. None for a NULL, and after a failure.
 std::optional<std::string> Get_Text(const TDBCONNECTION& connection, const Statement& statement, SQLUSMALLINT column);

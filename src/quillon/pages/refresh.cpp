@@ -7,6 +7,7 @@
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
 #include "quillon/pages/row_places.h"
+#include "quillon/reports/refresh.h"
 #include "quillon/state/db_log.h"
 
 namespace utility {
@@ -60,35 +61,27 @@ bool is_defined(const TTABLEDETAIL& table) {
 // Queues a refresh again when the last page of its browser has been written to the network.
 class LaterRefresh final : public periodic_actions::CPACTION {
 public:
-    LaterRefresh(client::TimeToCome written, std::unique_ptr<TMSGQUEUEEL> request)
-        : written_(std::move(written)), request_(std::move(request)) {}
+    LaterRefresh(client::TimeToCome written, const TMSGQUEUEEL& request)
+        : written_(std::move(written)), browser_(request.handle), batch_(request.refresh) {}
 
     bool Execute() override {
-        const std::shared_ptr<TTRANSDETAIL> browser = request_->handle;
-        if (*written_ == client::not_yet && !browser->Doomed) return false;
-        static_cast<void>(Queue_Request(*browser->con, request_)); // if the worker has ended, the browser has, too
+        if (*written_ == client::not_yet && !browser_->Doomed) return false;
+        browser_->refresh_queued = false;
+        Forward_Refresh(browser_, batch_); // if the worker has ended, the browser has, too
         return true;
     }
 
 private:
     const client::TimeToCome written_;
-    std::unique_ptr<TMSGQUEUEEL> request_;
+    const std::shared_ptr<TTRANSDETAIL> browser_;
+    const std::shared_ptr<const TREFRESHBATCH> batch_;
 };
-
-void refresh_later(client::TimeToCome written, const m::db::CREFRESHTAB& message, const TMSGQUEUEEL& element) {
-    auto request = std::make_unique<TMSGQUEUEEL>(std::make_unique<m::db::CREFRESHTAB>(message));
-    request->table = element.table;
-    request->handle = element.handle;
-    request->refresh = element.refresh;
-    request->kernel_connection = element.kernel_connection;
-    periodic_actions::Add(std::make_unique<LaterRefresh>(std::move(written), std::move(request)));
-}
 
 } // namespace
 
 // This function only answers the browser. The batch of the refresh answers the process that has asked for it, after the last
 // browser was refreshed.
-void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB& message, TMSGQUEUEEL& element) {
+void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL& element) {
     const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
     if (element.refresh_queued) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
     TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
@@ -96,7 +89,7 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB& message, TMS
     // Nobody waits for these pages. If the table changes faster than the network can carry them, they would fill the queue, and
     // everybody's answers would wait behind them. Until the refresh is queued again, it also stands for later changes.
     if (is_open && handle->last_refresh && *handle->last_refresh == client::not_yet)
-        return refresh_later(handle->last_refresh, message, element);
+        return periodic_actions::Add(std::make_unique<LaterRefresh>(handle->last_refresh, element));
     wanted->refresh_queued = false; // later changes need another refresh
     if (!is_open || !handle->browser || !wanted->auto_refresh) return;
     if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;

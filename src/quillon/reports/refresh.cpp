@@ -19,7 +19,8 @@ bool wants_refresh(const TTRANSDETAIL& handle, const TREFRESHPAR& refresh) {
     return !handle.Doomed && (refresh.user == 0 || handle.user == refresh.user) && handle.auto_refresh;
 }
 
-// Returns false if the browser's worker has just ended.
+} // namespace
+
 bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
     auto message = std::make_unique<m::db::CREFRESHTAB>();
     message->DbTableId = browser->table->id;
@@ -33,8 +34,6 @@ bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::sh
     request->refresh_queued = browser->refresh_queued.exchange(true);
     return Queue_Request(*browser->con, request);
 }
-
-} // namespace
 
 std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {
     using m::registertabtrigger::TTABOPERATION;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "messages/records/shared_records.h"
@@ -10,6 +11,7 @@
 namespace utility {
 
 struct TCONDETAIL;
+struct TREFRESHBATCH; // state/queued_request.h
 struct TTRANSDETAIL;
 
 struct TREFRESHPAR {
@@ -24,6 +26,9 @@ struct TREFRESHPAR {
 // Queues a refresh to every browser of the table that wants them, and tells the table's triggers. Returns the number of the
 // browsers.
 std::int32_t Refresh_Table(const TREFRESHPAR& refresh);
+
+// Queues a refresh to one browser. Returns false if the browser's worker has just ended.
+bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch);
 
 // Refreshes all tables after a change of definitions. Only those with a browser or a trigger need it.
 void Refresh_All_Tables(const std::string& Comment);
