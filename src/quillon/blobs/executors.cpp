@@ -90,21 +90,24 @@ private:
         return std::nullopt;
     }
 
-    // Sends several blocks at once. Otherwise, each of them would wait for the large answers of everybody else.
+    // Sends the blocks in groups, each in one turn. So a download gets the network as often as a select with a result of this
+    // size. Other answers wait behind a block, not behind a whole group.
     bool send_block(TBLOBREADING::Block& block) {
-        constexpr std::size_t enough = 1 << 20;
+        constexpr std::size_t group = 4 << 20;
         const bool is_last = std::cmp_less(block.size(), message_.blockSize);
         unsent_bytes_ += block.size();
         unsent_.push_back(std::move(block));
-        if (!is_last && unsent_bytes_ < enough) return true;
+        if (!is_last && unsent_bytes_ < group) return true;
+        unsent_bytes_ = 0;
         const auto is_wanted = [&] { return dbblobreadwrite::Is_Open(message_.kContext); };
-        return Send_When_There_Is_Room(con_, std::exchange(unsent_bytes_, 0), is_wanted, [&] {
-            for (TBLOBREADING::Block& next : std::exchange(unsent_, {})) {
-                m::db::CDB_BLOB_DATAMSG message;
-                message.data.swap(next);
-                dbblobreadwrite::Blob_Result(message_.kContext, message);
-            }
-        });
+        const LargeAnswerTurn turn(con_);
+        for (TBLOBREADING::Block& next : std::exchange(unsent_, {})) {
+            if (!turn.wait_for_room(next.size(), is_wanted)) return false;
+            m::db::CDB_BLOB_DATAMSG message;
+            message.data.swap(next);
+            dbblobreadwrite::Blob_Result(message_.kContext, message);
+        }
+        return true;
     }
 
     // --- replacing

@@ -14,17 +14,6 @@
 
 namespace utility {
 
-namespace {
-
-// The size of the rows or the BLOB in a large answer; 0 for any other message.
-std::size_t large_data(const m::CMESSAGE& message) {
-    constexpr std::size_t limit = 64 * 1024;
-    std::size_t size = 0;
-    if (const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(&message)) size = rows->Rows.size();
-    if (const auto* const blob = dynamic_cast<const m::db::CDB_ANSREADBLOBMSG*>(&message)) size = blob->data.size();
-    return size > limit ? size : 0;
-}
-
 // A lock that its waiting threads get in the order in which they have come. With a mutex, a worker that sends block after block
 // could get it again and again before the others wake up.
 class Turn {
@@ -57,6 +46,17 @@ private:
     std::uint64_t last_ = 0;  // the next one who comes
 };
 
+namespace {
+
+// The size of the rows or the BLOB in a large answer; 0 for any other message.
+std::size_t large_data(const m::CMESSAGE& message) {
+    constexpr std::size_t limit = 64 * 1024;
+    std::size_t size = 0;
+    if (const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(&message)) size = rows->Rows.size();
+    if (const auto* const blob = dynamic_cast<const m::db::CDB_ANSREADBLOBMSG*>(&message)) size = blob->data.size();
+    return size > limit ? size : 0;
+}
+
 Turn& turn() {
     static Turn& only = *new Turn;
     return only;
@@ -78,24 +78,29 @@ private:
 
 } // namespace
 
-bool Send_When_There_Is_Room(TCONDETAIL& con, std::size_t size, const std::function<bool()>& is_wanted,
-                             const std::function<void()>& send) {
+LargeAnswerTurn::LargeAnswerTurn(TCONDETAIL& con) : con_(con), turn_(turn(), std::defer_lock) {
+    const NetworkWait waiting(con_);
+    turn_.lock();
+}
+
+LargeAnswerTurn::~LargeAnswerTurn() = default;
+
+bool LargeAnswerTurn::wait_for_room(std::size_t size, const std::function<bool()>& is_wanted) const {
     constexpr std::chrono::milliseconds between_looks{100};
-    std::unique_lock guard(turn(), std::defer_lock);
-    {
-        const NetworkWait waiting(con);
-        guard.lock();
-        client::Room room = client::Room::full;
-        while (is_wanted() && room == client::Room::full) room = client::Wait_For_Room(size, between_looks);
-        if (room != client::Room::free || !is_wanted()) return false;
-    }
-    send();
-    return true;
+    const NetworkWait waiting(con_);
+    client::Room room = client::Room::full;
+    while (is_wanted() && room == client::Room::full) room = client::Wait_For_Room(size, between_looks);
+    return room == client::Room::free && is_wanted();
 }
 
 bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function<bool()>& is_wanted) {
-    if (const std::size_t size = large_data(*answer.message))
-        return Send_When_There_Is_Room(con, size, is_wanted, [&] { Send(std::move(answer)); });
+    const std::size_t size = large_data(*answer.message);
+    if (size == 0) {
+        Send(std::move(answer));
+        return true;
+    }
+    const LargeAnswerTurn turn(con);
+    if (!turn.wait_for_room(size, is_wanted)) return false;
     Send(std::move(answer));
     return true;
 }

@@ -9,17 +9,32 @@
 
 #include <cstddef>
 #include <functional>
+#include <mutex>
 
 #include "quillon/state/answers.h"
 #include "quillon/state/worker_record.h"
 
 namespace utility {
 
-// Waits for room, and calls `send`, which sends a message with `size` bytes of data. Returns false, and has not called it, if
-// the kernel connection by which the request has come ends before, or if `is_wanted` returns false. It is asked ten times a
-// second. Only workers may call this, and without a lock.
-bool Send_When_There_Is_Room(TCONDETAIL& con, std::size_t size, const std::function<bool()>& is_wanted,
-                             const std::function<void()>& send);
+class Turn;
+
+// The turn of a worker to send a lot of data. The constructor waits for it. Only workers may do this, and without a lock.
+class LargeAnswerTurn {
+public:
+    explicit LargeAnswerTurn(TCONDETAIL& con);
+    ~LargeAnswerTurn();
+    LargeAnswerTurn(const LargeAnswerTurn&) = delete;
+    LargeAnswerTurn& operator=(const LargeAnswerTurn&) = delete;
+
+    // Waits for room for the next message, which has `size` bytes of data. Returns false, and then the message must not be
+    // sent, if the kernel connection by which the request has come ends before, or if `is_wanted` returns false. It is asked
+    // ten times a second.
+    bool wait_for_room(std::size_t size, const std::function<bool()>& is_wanted) const;
+
+private:
+    TCONDETAIL& con_;
+    std::unique_lock<Turn> turn_;
+};
 
 // Sends an answer of a worker. Only an answer with more than 64 KiB of rows, or of a BLOB, first waits for room. Returns false,
 // and has not sent such an answer, if `is_wanted` returns false before there is room.
