@@ -1,6 +1,7 @@
 // Messages from clients and from the kernel that are not database requests, and notices that the program sends unasked: pings,
 // triggers, client contexts, deleted objects, numbers of connections.
 #include <atomic>
+#include <chrono>
 #include <string>
 #include <thread>
 #include <vector>
@@ -18,6 +19,7 @@
 
 using m::registertabtrigger::CREGISTERTABTRIGGER;
 using m::registertabtrigger::CTABOPERATION;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -296,6 +298,27 @@ TEST_F(Contexts, AreThoseOfTheMomentWhenARequestWasSent) {
     run("redeclare 1 user=somebody");
     EXPECT_EQ(outcome_of(sent.back()), "OK");
     EXPECT_EQ(changes(), "6|Fay\n");
+}
+
+// The worker opens the session again while nobody waits. What it does then must not become a part of the next transaction.
+TEST_F(Contexts, ATransactionAfterALostSessionBeginsWhenItIsStarted) {
+    run("database PLANT " + database.data_source() + " NTC=1;MAX=5;CLOSE=60");
+    run("declare first 1 user=Eva");
+    run("owner 1");
+    expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
+    database.client("SELECT pg_terminate_backend(pid, 60000) FROM pg_stat_activity "
+                    "WHERE datname = current_database() AND pid <> pg_backend_pid();");
+    EXPECT_TRUE(run("execute in SELECT 1").outcome.starts_with("TR_ERROR"));
+    run("close t");
+    const auto is_open_again = [&] {
+        return database.client("SELECT 1 FROM pg_stat_activity WHERE datname = current_database() AND pid <> pg_backend_pid() "
+                               "AND state LIKE 'idle%';") != "";
+    };
+    while (!is_open_again()) std::this_thread::sleep_for(10ms);
+    std::this_thread::sleep_for(200ms);
+    const std::string before = database.client("SELECT clock_timestamp();");
+    expect({{"begin u PLANT", "OK"},
+            {"select PLANT@u INT SELECT (now() > '" + before.substr(0, before.find('\n')) + "')::int", "OK\n1"}});
 }
 
 // While the session cannot make the table for a reason that may pass, the client's changes are refused.

@@ -93,3 +93,14 @@ TEST_P(SessionSettings, AreRightAfterTheReturnToASavepoint) {
         expect_sound_session("@s");
     }
 }
+
+// The columns of a table are read once, for all connections.
+TEST_P(SessionSettings, ALimitOfRowsHidesNoColumns) {
+    if (!is(Engine::mariadb)) return;
+    expect({{"connect c PLANT", "OK"},
+            {"execute c SET sql_select_limit = 1", "OK, 0 rows"},
+            {"insert T (1, 'Ann', NULL)", "OK"},
+            {"select PLANT INT SELECT 1 UNION SELECT 2", "OK\n1"},
+            {"execute c SET sql_select_limit = DEFAULT", "OK, 0 rows"}});
+    expect({{"read T", "OK\n1|Ann|NULL"}});
+}

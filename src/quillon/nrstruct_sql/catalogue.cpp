@@ -213,7 +213,18 @@ private:
         const std::string table = driver.miscounts_wide_texts ? with_safe_end(table_) : table_;
         const SqlText names[] = {SqlText(driver.schema_is_catalogue ? schema_ : ""),
                                  SqlText(driver.schema_is_catalogue ? "" : schema_), SqlText(table)};
-        return statement_.list_columns(names[0], names[1], names[2]);
+        if (driver.dialect != Dialect::mariadb) return statement_.list_columns(names[0], names[1], names[2]);
+        // A script may have limited the rows of all results. The columns behind this limit would seem to be missing, and nobody
+        // could write them as long as the table is defined.
+        set("@quillon_limit = @@sql_select_limit, sql_select_limit = 18446744073709551615");
+        const SQLRETURN listed = statement_.list_columns(names[0], names[1], names[2]);
+        set("sql_select_limit = @quillon_limit");
+        return listed;
+    }
+
+    void set(const std::string& variables) const {
+        Statement statement;
+        if (statement.allocate(connection_) == SQL_SUCCESS) statement.ask(SqlText("SET " + variables));
     }
 
     SQLSMALLINT count_result_columns() const {

@@ -20,6 +20,10 @@ struct Transaction {
     bool is_void = false;          // the database has rolled back a part of the client's transaction: it cannot be committed
     bool has_restored_settings = false;         // by `restore_settings`; a rollback takes this back, too
     std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
+
+    // Whether it contains nothing of the client's, so that it can be ended at any time. As long as it is open, everything that
+    // follows has its time, and perhaps only sees what had been committed when it began.
+    bool is_empty() const { return !has_work && !is_void; }
 };
 
 // These return true only if the database has done it without a warning. A failure marks the connection as broken, and writes

@@ -65,8 +65,7 @@ std::shared_ptr<const TTABLECOLUMNS> read_columns(const TTABLEDEFINITIONS& defin
                                                     "no columns of table " + columns.qualified_name + " found in the database");
             return nullptr;
         }
-        const bool is_empty = !connection.transaction.has_work && !connection.transaction.is_void;
-        if (connection.driver.refuses_to_write_after_reading && is_empty) Commit(connection);
+        if (connection.driver.refuses_to_write_after_reading && connection.transaction.is_empty()) Commit(connection);
         columns.descriptions = std::move(catalogue->descriptions);
         log_differences(connection, columns);
     }

@@ -41,7 +41,7 @@ void WorkerConnection::end_idle_transaction() {
 
 void WorkerConnection::vacuum_if_due() {
     if (!context_.needs_vacuum(con) || Is_Not_Open(con) || con.is_unusable || is_dead(con)) return;
-    if (con.transaction.has_work || con.transaction.is_void || keeps_result()) return;
+    if (!con.transaction.is_empty() || keeps_result()) return;
     // Although there is no work to commit, the driver may have begun a transaction.
     if (Commit(con)) context_.vacuum(con);
 }

@@ -151,7 +151,9 @@ bool SessionContext::update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& c
     if (!is_possible_ || (is_known_ && context == written_ && !is_always_written(kind))) return true;
     if (context && stays_read_only(con)) return true;
     if (context || rows_may_be_there_) {
-        const bool commits = may_commit(con, kind);
+        // Only the client commits the work of its database transaction. But while there is none, the parameters are committed
+        // immediately. Then a rollback neither removes them nor restores those of another client.
+        const bool commits = con.auto_commit || con.transaction.is_empty();
         commit_pending_changes(con);
         std::string shown;
         Result result = rewrite(con, context, commits, shown);
@@ -216,16 +218,8 @@ bool SessionContext::stays_read_only(TCONDETAIL& con) {
     if (con.only_reads && rt_util::Seconds_Since(read_only_) < pause) return true;
     read_only_ = is_read_only(con) ? rt_util::Now() : 0;
     // At the beginning of its database transaction, the client can still choose the isolation level, but not after a query.
-    if (!con.auto_commit && !con.transaction.has_work && !con.transaction.is_void) Commit(con);
+    if (!con.auto_commit && con.transaction.is_empty()) Commit(con);
     return read_only_ != 0;
-}
-
-// Whether the parameters are committed immediately. Normally, only the client commits its database transaction. But at its
-// beginning, when it contains no work, the parameters can be committed. Then a rollback neither removes them nor restores those
-// of another client.
-bool SessionContext::may_commit(const TCONDETAIL& con, TCONTEXTKIND kind) const {
-    const bool is_new = kind == TCONTEXTKIND::DB_TRANS_OPEN || !is_known_;
-    return con.auto_commit || (is_new && !con.transaction.has_work && !con.transaction.is_void);
 }
 
 bool SessionContext::commit(TCONDETAIL& con) const {

@@ -82,7 +82,6 @@ private:
     Result rewrite(TCONDETAIL& con, const Context& context, bool commits, std::string& shown);
     Result empty_table(TCONDETAIL& con);
     bool stays_read_only(TCONDETAIL& con);
-    bool may_commit(const TCONDETAIL& con, TCONTEXTKIND kind) const;
     bool commit(TCONDETAIL& con) const;
 
     m::db::TOWNER owner_;

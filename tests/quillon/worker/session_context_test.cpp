@@ -78,8 +78,12 @@ TEST_F(SessionContexts, AreWrittenWhenSomethingHasChanged) {
     EXPECT_EQ(written(worker, driver, nobody), (Lines{emptied, "COMMIT"}));
     EXPECT_EQ(written(worker, driver, nobody), Lines{});
 
-    // A rollback may restore parameters that were deleted, so they must be deleted again after it.
+    // While a client's transaction has no work, its parameters are committed. Later, a rollback may restore parameters that
+    // were deleted, so they must be deleted again after it.
     worker.con.auto_commit = false;
+    EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|3"), "COMMIT"}));
+    EXPECT_EQ(written(worker, driver, nobody), (Lines{emptied, "COMMIT"}));
+    worker.con.transaction.has_work = true;
     EXPECT_EQ(written(worker, driver, ann), (Lines{emptied, inserted("A|3")}));
     EXPECT_EQ(written(worker, driver, nobody), Lines{emptied});
     EXPECT_EQ(written(worker, driver, nobody), Lines{});
