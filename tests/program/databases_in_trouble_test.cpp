@@ -200,6 +200,36 @@ TEST_F(DatabasesInTrouble, SmallResultsDoNotKeepALargeOneWaitingForEver) {
     if (!status) answer(large);
 }
 
+// Everybody's large answers are sent in turn. One that consists of many messages needs only one turn.
+TEST_F(DatabasesInTrouble, AnAnswerInPartsWaitsAsLongAsAWholeOne) {
+    database.client("CREATE TABLE texts AS SELECT id, repeat('x', 100) AS text FROM generate_series(1, 9000) id;"
+                    "CREATE TABLE pictures (id INTEGER PRIMARY KEY, data BYTEA);"
+                    "INSERT INTO pictures VALUES (1, repeat('x', 2000000)::bytea);");
+    run("structure TEXT id:INT text:TEXT");
+    run("table TEXTS PLANT TEXT public.texts");
+    run("structure PICTURE id:INT");
+    run("table PICTURES PLANT PICTURE public.pictures");
+    run("database LARGE " + database.data_source());
+    run("read_slowly 20000000");
+    std::atomic<bool> is_over = false;
+    std::atomic<int> turns = 0;
+    std::vector<std::jthread> clients(5);
+    for (std::jthread& client : clients) {
+        client = std::jthread([&] {
+            for (; !is_over; ++turns)
+                EXPECT_EQ(run("select LARGE TXT SELECT repeat('x', 1900) FROM generate_series(1, 1000)").outcome, "OK");
+        });
+    }
+    while (turns < 10) std::this_thread::sleep_for(10ms);
+    for (const std::string request : {"read TEXTS", "get_blob PICTURES data 65536 copy (1)"}) {
+        const int before = turns;
+        EXPECT_TRUE(run(request).outcome.starts_with("OK"));
+        EXPECT_LT(turns - before, 18) << request;
+    }
+    is_over = true;
+    run("read_slowly 0");
+}
+
 TEST_F(DatabasesInTrouble, ADownloadOverASlowNetworkLocksNothing) {
     database.client("CREATE TABLE pictures (id INTEGER PRIMARY KEY, data BYTEA);"
                     "INSERT INTO pictures VALUES (1, repeat('x', 30000000)::bytea);");

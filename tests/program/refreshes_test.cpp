@@ -2,11 +2,13 @@
 // which order the requests are executed.
 #include <map>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "messages/m-o/browser.h"
 #include "tests/kernel/rows_text.h"
 #include "tests/program/browser_run.h"
+#include "tests/program/statement_gate.h"
 #include "tests/support/eventually.h"
 #include "values/global/record.h"
 
@@ -132,6 +134,47 @@ TEST_P(Refreshes, DoNotPileUpBeforeASlowNetwork) {
     int pages = 1;
     while (run("refreshed b").rows.back().at(2) != std::to_string(changes)) ++pages;
     EXPECT_LT(pages, changes / 2) << "more than the buffers of the network can take";
+}
+
+// A client that asks for a refresh may use what the operator sees as soon as it has the answer.
+TEST_P(Refreshes, AreAnsweredAfterThePageOverASlowNetwork) {
+    create_items(400);
+    database.client("UPDATE items SET name = '" + std::string(6000, 'x') + "';");
+    run("browse b ITEMS 400 order id");
+    run("read_slowly 5000000"); // two pages in a second
+    std::vector<std::int32_t> requests;
+    for (int change = 1; change <= 8; ++change) {
+        database.client("UPDATE items SET level = " + std::to_string(change) + " WHERE id = 400;");
+        requests.push_back(announce_change());
+    }
+    EXPECT_EQ(answer(requests.back()), "OK");
+    std::string level;
+    for (stand_in::Reply page = run("not_refreshed b"); !page.rows.empty(); page = run("not_refreshed b"))
+        level = page.rows.back().at(2);
+    EXPECT_EQ(level, "8");
+    run("read_slowly 0");
+    requests.pop_back();
+    for (const std::int32_t request : requests) EXPECT_EQ(answer(request), "OK");
+}
+
+// The rows of the first page are selected before others know the browser.
+TEST_P(RefreshesOnServers, ReachABrowserThatIsBeingOpened) {
+    if (!is(Engine::postgresql)) return;
+    create_items(3);
+    const StatementGate gate(database);
+    m::db::CREFRESHTAB change;
+    change.DbTableId = static_cast<std::uint32_t>(words.number("ITEMS"));
+    const std::jthread other([&] {
+        EXPECT_TRUE(eventually([&] {
+            return database.client("SELECT 1 FROM pg_stat_activity WHERE state = 'active' AND pid <> pg_backend_pid() "
+                                   "AND query LIKE '%wait_for_gate%';") != "";
+        }));
+        database.client("INSERT INTO items VALUES (4, 'late', 0.5, NULL);");
+        answer(send(change));
+        gate.open();
+    });
+    EXPECT_EQ(run("browse b ITEMS 9 where wait_for_gate() = 1 order id").rows.size(), 3U);
+    EXPECT_EQ(run("refreshed b").rows.size(), 4U);
 }
 
 TEST_P(Refreshes, StopWhenTheBrowserWantsNoMore) {

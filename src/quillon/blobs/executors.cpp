@@ -93,16 +93,23 @@ private:
     // Sends the blocks in groups, each in one turn. So a download gets the network as often as a select with a result of this
     // size. Other answers wait behind a block, not behind a whole group.
     bool send_block(TBLOBREADING::Block& block) {
-        constexpr std::size_t group = 4 << 20;
+        constexpr std::size_t group = 4 << 20, portion = 64 << 10;
+        constexpr std::size_t envelope = 64; // what each block needs besides; some clients ask for blocks of a few bytes
         const bool is_last = std::cmp_less(block.size(), message_.blockSize);
-        unsent_bytes_ += block.size();
+        unsent_bytes_ += block.size() + envelope;
         unsent_.push_back(std::move(block));
         if (!is_last && unsent_bytes_ < group) return true;
         unsent_bytes_ = 0;
         const auto is_wanted = [&] { return dbblobreadwrite::Is_Open(message_.kContext); };
         const LargeAnswerTurn turn(con_);
+        std::size_t room = 0;
         for (TBLOBREADING::Block& next : std::exchange(unsent_, {})) {
-            if (!turn.wait_for_room(next.size(), is_wanted)) return false;
+            const std::size_t size = next.size() + envelope;
+            if (room < size) {
+                room = std::max(size, portion);
+                if (!turn.wait_for_room(room, is_wanted)) return false;
+            }
+            room -= size;
             m::db::CDB_BLOB_DATAMSG message;
             message.data.swap(next);
             dbblobreadwrite::Blob_Result(message_.kContext, message);

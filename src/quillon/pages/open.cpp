@@ -8,6 +8,7 @@
 #include "messages/m-o/notices.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
+#include "quillon/reports/refresh.h"
 #include "quillon/state/db_log.h"
 #include "quillon/tables/column_check.h"
 
@@ -104,6 +105,7 @@ private:
         at(8);
         worker_.set_context(TCONTEXTKIND::PG_INITIALIZE, request_.TransactId, owner());
         if (request_.Condition == empty_condition) at(9);
+        const std::int64_t changes = table_->changes;
         TPAGERESULT result = first_page(columns, storage, mark.obtained() != 0);
         if (!result.state) return TRESULTCODE::FATAL_ERROR;
         at(14);
@@ -123,6 +125,7 @@ private:
         browser->browser->request_header = request_.header;
         at(18);
         answer(*browser, read);
+        if (table_->changes != changes && browser->Det->auto_refresh) refresh(browser->Det);
         return TRESULTCODE::OK;
     }
 
@@ -170,6 +173,12 @@ private:
         if (read == PageRead::bad_value)
             CErrCodeResp(request_.User, request_.header, Table_Refusal(TRESULTCODE::PAGE_ERROR, *table_));
         Send({Page_Message(browser, request_.header), priority, request_.User});
+    }
+
+    // The table has changed before others could know this browser, but perhaps after its rows were selected.
+    void refresh(const std::shared_ptr<TTRANSDETAIL>& browser) const {
+        const std::string comment = "Changed while the browser was opened";
+        Forward_Refresh(browser, std::make_shared<const TREFRESHBATCH>(0, comment, request_.header.priority));
     }
 
     Worker& worker_;

@@ -37,6 +37,7 @@ bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::sh
 
 std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {
     using m::registertabtrigger::TTABOPERATION;
+    if (const auto table = Find_Table(refresh.table_id)) ++table->changes; // first, see pages/open.cpp
     auto browsers = Trans_Browsers(refresh.table_id);
     std::erase_if(browsers, [&](const auto& browser) { return !wants_refresh(*browser, refresh); });
     std::int32_t forwarded = 0;

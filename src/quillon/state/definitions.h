@@ -111,6 +111,7 @@ struct TTABLEDETAIL {
     Snapshot<TTABLECOLUMNS> columns;       // the last ones that were read
     Snapshot<TTABLESTORAGE> storage;       // null until a browser or page connection has needed it
     std::atomic<std::int64_t> browser = 0; // the mark of the one that may edit the table; 0: none
+    std::atomic<std::int64_t> changes = 0; // for which the browsers were refreshed
     RequestStatistics statistics{table_request_kinds};
 
     // Held while the database is asked for the columns. Others that need them wait for the answer, and don't ask a second time.

@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <cstdint>
 #include <mutex>
+#include <optional>
 #include <source_location>
 #include <utility>
 
@@ -93,15 +94,15 @@ bool LargeAnswerTurn::wait_for_room(std::size_t size, const std::function<bool()
     return room == client::Room::free && is_wanted();
 }
 
-bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function<bool()>& is_wanted) {
-    const std::size_t size = large_data(*answer.message);
-    if (size == 0) {
-        Send(std::move(answer));
-        return true;
+bool Send_When_There_Is_Room(TCONDETAIL& con, std::span<Answer> parts, const std::function<bool()>& is_wanted) {
+    std::optional<LargeAnswerTurn> turn;
+    for (Answer& part : parts) {
+        if (const std::size_t size = large_data(*part.message)) {
+            if (!turn) turn.emplace(con);
+            if (!turn->wait_for_room(size, is_wanted)) return false;
+        }
+        Send(std::move(part));
     }
-    const LargeAnswerTurn turn(con);
-    if (!turn.wait_for_room(size, is_wanted)) return false;
-    Send(std::move(answer));
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include <cstddef>
 #include <functional>
 #include <mutex>
+#include <span>
 
 #include "quillon/state/answers.h"
 #include "quillon/state/worker_record.h"
@@ -36,11 +37,12 @@ private:
     std::unique_lock<Turn> turn_;
 };
 
-// Sends an answer of a worker. Only an answer with more than 64 KiB of rows, or of a BLOB, first waits for room. Returns false,
-// and has not sent such an answer, if `is_wanted` returns false before there is room.
-bool Send_When_There_Is_Room(TCONDETAIL& con, Answer answer, const std::function<bool()>& is_wanted);
+// Sends an answer of a worker, which can have several parts, in one turn. Only a part with more than 64 KiB of rows, or of a
+// BLOB, first waits for room. Returns false, and has not sent such a part and what follows it, if `is_wanted` returns false
+// before there is room.
+bool Send_When_There_Is_Room(TCONDETAIL& con, std::span<Answer> parts, const std::function<bool()>& is_wanted);
 
-// The same without waiting. Returns false if there is no room; the caller then keeps the answer.
+// Sends one part without waiting. Returns false if there is no room; the caller then keeps it.
 bool Send_If_There_Is_Room(Answer& answer);
 
 } // namespace utility

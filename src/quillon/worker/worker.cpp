@@ -86,10 +86,12 @@ void Worker::close_own_handle() {
 
 void Worker::answer(std::unique_ptr<m::CMESSAGE> message) { answer({std::move(message), request_->message->header.priority}); }
 
-void Worker::answer(Answer answer) {
+void Worker::answer(Answer answer) { this->answer(std::span(&answer, 1)); }
+
+void Worker::answer(std::span<Answer> parts) {
     if (is_answered_) return;
     const auto is_wanted = [this] { return !request_->has_ended || request_->fields().TransactId == 0; }; // 0 can't be given up
-    if (!Send_When_There_Is_Room(con, std::move(answer), is_wanted)) return refuse({});
+    if (!Send_When_There_Is_Room(con, parts, is_wanted)) return refuse({});
     is_answered_ = true;
 }
 

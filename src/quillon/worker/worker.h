@@ -23,6 +23,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 
 #include "messages/core/message.h"
 #include "quillon/state/answers.h"
@@ -63,6 +64,7 @@ public:
     // Sends the answer to the kernel, with the request's priority.
     void answer(std::unique_ptr<m::CMESSAGE> message);
     void answer(Answer answer);
+    void answer(std::span<Answer> parts); // an answer that consists of several messages
     // Sends the failure answer of the request's class, if it has one.
     void refuse(const Refusal& refusal);
     // Does the same, with the thread's last SQL error in the answer.

@@ -45,8 +45,8 @@ public:
         worker_.close_own_handle();
         Db_Trace(con_, label_ + " END");
         if (refusal) return worker_.refuse(*refusal);
-        for (Answer& block : kept_) Send_When_There_Is_Room(con_, std::move(block), [] { return true; });
-        worker_.answer(std::move(answer_));
+        kept_.push_back({std::move(answer_), priority_});
+        worker_.answer(kept_);
     }
 
 private:
@@ -180,7 +180,7 @@ private:
     const std::uint32_t priority_;
     TableRequest rows_;
     const std::string& label_;
-    std::vector<Answer> kept_;            // the first blocks of the answer, as far as they had to wait
+    std::vector<Answer> kept_;            // the first blocks of the answer, as far as they have to wait
     std::unique_ptr<m::CMESSAGE> answer_; // set after success
 };
 
