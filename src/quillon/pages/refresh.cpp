@@ -69,7 +69,7 @@ public:
     bool Execute() override {
         if (*written_ == client::not_yet && !browser_->Doomed) return false;
         if (needs_page_) browser_->refresh_queued = false;
-        Forward_Refresh(browser_, batch_); // if the worker has ended, the browser has, too
+        Forward_Refresh(browser_, batch_, needs_page_); // if the worker has ended, the browser has, too
         return true;
     }
 
