@@ -58,18 +58,16 @@ bool is_defined(const TTABLEDETAIL& table) {
     return Find_Table(table.id) && Find_Structure(table.definition.get()->table.structure_id);
 }
 
-// Queues a refresh again when the last page of its browser has been written to the network. They are called in their order, so
-// one that needs no page of its own is still answered after the one with the page.
+// Queues a refresh again when the last page of its browser has been written to the network.
 class LaterRefresh final : public periodic_actions::CPACTION {
 public:
     LaterRefresh(client::TimeToCome written, const TMSGQUEUEEL& request)
-        : written_(std::move(written)), browser_(request.handle), batch_(request.refresh),
-          needs_page_(!request.refresh_queued) {}
+        : written_(std::move(written)), browser_(request.handle), batch_(request.refresh) {}
 
     bool Execute() override {
         if (*written_ == client::not_yet && !browser_->Doomed) return false;
-        if (needs_page_) browser_->refresh_queued = false;
-        Forward_Refresh(browser_, batch_, needs_page_); // if the worker has ended, the browser has, too
+        browser_->refresh_queued = false;
+        Forward_Refresh(browser_, batch_); // if the worker has ended, the browser has, too
         return true;
     }
 
@@ -77,7 +75,6 @@ private:
     const client::TimeToCome written_;
     const std::shared_ptr<TTRANSDETAIL> browser_;
     const std::shared_ptr<const TREFRESHBATCH> batch_;
-    const bool needs_page_;
 };
 
 } // namespace
@@ -86,19 +83,13 @@ private:
 // browser was refreshed.
 void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL& element) {
     const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
+    if (element.refresh_queued) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
     TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
     const bool is_open = handle && handle->Det == wanted && !wanted->Doomed;
     // Nobody waits for these pages. If the table changes faster than the network can carry them, they would fill the queue, and
     // everybody's answers would wait behind them. Until the refresh is queued again, it also stands for later changes.
-    const bool is_early = is_open && handle->last_refresh && *handle->last_refresh == client::not_yet;
-    // Such a later change needs no page of its own. But if somebody wants to know when it is shown, the answer must wait, too.
-    const bool is_answered_later = is_open && handle->refresh_waits && element.refresh->TransactId != 0;
-    if (element.refresh_queued ? is_answered_later : is_early) {
-        handle->refresh_waits = true;
+    if (is_open && handle->last_refresh && *handle->last_refresh == client::not_yet)
         return periodic_actions::Add(std::make_unique<LaterRefresh>(handle->last_refresh, element));
-    }
-    if (element.refresh_queued) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
-    if (is_open) handle->refresh_waits = false;
     wanted->refresh_queued = false; // later changes need another refresh
     if (!is_open || !handle->browser || !wanted->auto_refresh) return;
     if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;

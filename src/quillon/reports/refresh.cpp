@@ -21,8 +21,7 @@ bool wants_refresh(const TTRANSDETAIL& handle, const TREFRESHPAR& refresh) {
 
 } // namespace
 
-bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch,
-                     bool needs_page) {
+bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
     auto message = std::make_unique<m::db::CREFRESHTAB>();
     message->DbTableId = browser->table->id;
     message->TransactId = batch->TransactId;
@@ -32,7 +31,7 @@ bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::sh
     request->handle = browser;
     request->refresh = batch;
     request->kernel_connection = browser->kernel_connection;
-    request->refresh_queued = !needs_page || browser->refresh_queued.exchange(true);
+    request->refresh_queued = browser->refresh_queued.exchange(true);
     return Queue_Request(*browser->con, request);
 }
 

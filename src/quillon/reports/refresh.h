@@ -27,10 +27,8 @@ struct TREFRESHPAR {
 // browsers.
 std::int32_t Refresh_Table(const TREFRESHPAR& refresh);
 
-// Queues a refresh to one browser. Returns false if the browser's worker has just ended. A refresh that needs no page only ends
-// its batch, after the refreshes that are in the queue already.
-bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch,
-                     bool needs_page = true);
+// Queues a refresh to one browser. Returns false if the browser's worker has just ended.
+bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch);
 
 // Refreshes all tables after a change of definitions. Only those with a browser or a trigger need it.
 void Refresh_All_Tables(const std::string& Comment);

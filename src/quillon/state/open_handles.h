@@ -27,7 +27,6 @@ struct TOPENHANDLE {
     std::shared_ptr<const TTABLECOLUMNS> columns;      // of the handle's table
     std::unique_ptr<TBROWSERSTATE> browser;            // also of a page connection
     client::TimeToCome last_refresh;                   // when the page that it has sent unasked is written to the network
-    bool refresh_waits = false;                        // a refresh is postponed until then
 };
 
 class OpenHandles {
