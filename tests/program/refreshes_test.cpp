@@ -134,6 +134,8 @@ TEST_P(Refreshes, DoNotPileUpBeforeASlowNetwork) {
     int pages = 1;
     while (run("refreshed b").rows.back().at(2) != std::to_string(changes)) ++pages;
     EXPECT_LT(pages, changes / 2) << "more than the buffers of the network can take";
+    while (!run("not_refreshed b").rows.empty()) { // the last change can be announced just after it was read
+    }
 }
 
 // The rows of the first page are selected before others know the browser.
