@@ -1,5 +1,6 @@
 #include "quillon/blobs/executors.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <exception>
 #include <memory>

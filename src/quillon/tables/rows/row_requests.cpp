@@ -180,7 +180,7 @@ private:
     const std::uint32_t priority_;
     TableRequest rows_;
     const std::string& label_;
-    std::vector<Answer> kept_;            // the first blocks of the answer, as far as they have to wait
+    std::vector<Answer> kept_;            // what is left to send: the blocks that have to wait, and the last one
     std::unique_ptr<m::CMESSAGE> answer_; // set after success
 };
 
