@@ -138,6 +138,27 @@ TEST_P(Refreshes, DoNotPileUpBeforeASlowNetwork) {
     }
 }
 
+// A client that asks for a refresh may use what the operator sees as soon as it has the answer.
+TEST_P(Refreshes, AreAnsweredAfterThePageOverASlowNetwork) {
+    create_items(400);
+    database.client("UPDATE items SET name = '" + std::string(6000, 'x') + "';");
+    run("browse b ITEMS 400 order id");
+    run("read_slowly 5000000"); // two pages in a second
+    std::vector<std::int32_t> requests;
+    for (int change = 1; change <= 8; ++change) {
+        database.client("UPDATE items SET level = " + std::to_string(change) + " WHERE id = 400;");
+        requests.push_back(announce_change());
+    }
+    EXPECT_EQ(answer(requests.back()), "OK");
+    std::string level;
+    for (stand_in::Reply page = run("not_refreshed b"); !page.rows.empty(); page = run("not_refreshed b"))
+        level = page.rows.back().at(2);
+    EXPECT_EQ(level, "8");
+    run("read_slowly 0");
+    requests.pop_back();
+    for (const std::int32_t request : requests) EXPECT_EQ(answer(request), "OK");
+}
+
 // The rows of the first page are selected before others know the browser.
 TEST_P(RefreshesOnServers, ReachABrowserThatIsBeingOpened) {
     if (!is(Engine::postgresql)) return;

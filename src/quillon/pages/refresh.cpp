@@ -1,6 +1,7 @@
 // Refreshes a browser because its table has changed, without a command from its user.
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "client/connection/send.h"
 #include "process/threads/periodic_actions.h"
@@ -61,8 +62,8 @@ bool is_defined(const TTABLEDETAIL& table) {
 // Queues a refresh again when the last page of its browser has been written to the network.
 class LaterRefresh final : public periodic_actions::CPACTION {
 public:
-    LaterRefresh(client::TimeToCome written, const TMSGQUEUEEL& request)
-        : written_(std::move(written)), browser_(request.handle), batch_(request.refresh) {}
+    LaterRefresh(client::TimeToCome written, std::shared_ptr<TTRANSDETAIL> browser, std::shared_ptr<const TREFRESHBATCH> batch)
+        : written_(std::move(written)), browser_(std::move(browser)), batch_(std::move(batch)) {}
 
     bool Execute() override {
         if (*written_ == client::not_yet && !browser_->Doomed) return false;
@@ -77,19 +78,30 @@ private:
     const std::shared_ptr<const TREFRESHBATCH> batch_;
 };
 
+// The postponed refresh stands for all later changes, so it also keeps their batches until it is done, or will never be.
+void postpone(TOPENHANDLE& handle, const std::shared_ptr<const TREFRESHBATCH>& batch) {
+    const auto batches = std::make_shared<TREFRESHBATCHES>(1, batch);
+    handle.postponed = batches;
+    std::shared_ptr<const TREFRESHBATCH> owner_of_all(batches, batch.get());
+    periodic_actions::Add(std::make_unique<LaterRefresh>(handle.last_refresh, handle.Det, std::move(owner_of_all)));
+}
+
 } // namespace
 
 // This function only answers the browser. The batch of the refresh answers the process that has asked for it, after the last
 // browser was refreshed.
 void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL& element) {
     const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
-    if (element.refresh_queued) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
     TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
     const bool is_open = handle && handle->Det == wanted && !wanted->Doomed;
+    if (element.refresh_queued) {
+        const auto batches = is_open ? handle->postponed.lock() : nullptr;
+        if (batches && element.refresh->TransactId != 0) batches->push_back(element.refresh);
+        return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
+    }
     // Nobody waits for these pages. If the table changes faster than the network can carry them, they would fill the queue, and
-    // everybody's answers would wait behind them. Until the refresh is queued again, it also stands for later changes.
-    if (is_open && handle->last_refresh && *handle->last_refresh == client::not_yet)
-        return periodic_actions::Add(std::make_unique<LaterRefresh>(handle->last_refresh, element));
+    // everybody's answers would wait behind them.
+    if (is_open && handle->last_refresh && *handle->last_refresh == client::not_yet) return postpone(*handle, element.refresh);
     wanted->refresh_queued = false; // later changes need another refresh
     if (!is_open || !handle->browser || !wanted->auto_refresh) return;
     if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <vector>
 
 #include "quillon/nrstruct_sql/scripts/script_statement.h"
 #include "quillon/state/browser_state.h"
@@ -15,7 +16,10 @@
 
 namespace utility {
 
+struct TREFRESHBATCH; // state/queued_request.h
 struct TTRANSDETAIL;
+
+using TREFRESHBATCHES = std::vector<std::shared_ptr<const TREFRESHBATCH>>;
 
 struct TOPENHANDLE {
     std::shared_ptr<TTRANSDETAIL> Det;
@@ -27,6 +31,7 @@ struct TOPENHANDLE {
     std::shared_ptr<const TTABLECOLUMNS> columns;      // of the handle's table
     std::unique_ptr<TBROWSERSTATE> browser;            // also of a page connection
     client::TimeToCome last_refresh;                   // when the page that it has sent unasked is written to the network
+    std::weak_ptr<TREFRESHBATCHES> postponed;          // what the refresh that waits until then will answer
 };
 
 class OpenHandles {
