@@ -571,14 +571,16 @@ TEST_F(BlobTransfers, ADownloadWaitsForTheKernelAndEndsWithItsClient) {
     constexpr std::size_t size = 40'000'000;
     database.client("UPDATE pictures SET data = zeroblob(" + std::to_string(size) + ") WHERE id = 2;");
     expect({{"open h PICTURES", "OK"}});
-    run("read_slowly 2000000");
-    const BlobTransfer transfer(kernel, request("h data 65536 (2)"));
-    for (int block = 0; block < 20; ++block) transfer.next();
-    transfer.abort();
-    quillon.wait_for("kernel crashed!");
-    run("read_slowly 0");
-    expect({{"read h (1)", "OK\n1|Úsek"}}); // this answer comes after all blocks that were sent
-    EXPECT_LT(transfer.discard(), size / 2);
+    for (const std::string block_size : {"65536", "40000"}) {
+        run("read_slowly 2000000");
+        const BlobTransfer transfer(kernel, request("h data " + block_size + " (2)"));
+        for (int block = 0; block < 20; ++block) transfer.next();
+        transfer.abort();
+        quillon.wait_for("kernel crashed!");
+        run("read_slowly 0");
+        expect({{"read h (1)", "OK\n1|Úsek"}}); // this answer comes after all blocks that were sent
+        EXPECT_LT(transfer.discard(), size / 2) << block_size;
+    }
     expect_no_harm();
 }
 

@@ -200,13 +200,15 @@ TEST_F(DatabasesInTrouble, SmallResultsDoNotKeepALargeOneWaitingForEver) {
     if (!status) answer(large);
 }
 
-// Everybody's large answers are sent in turn. One that consists of many messages needs only one turn.
+// Everybody's large answers are sent in turn. One that consists of many messages needs only one turn, unless it is very large.
 TEST_F(DatabasesInTrouble, AnAnswerInPartsWaitsAsLongAsAWholeOne) {
     database.client("CREATE TABLE texts AS SELECT id, repeat('x', 100) AS text FROM generate_series(1, 9000) id;"
+                    "CREATE TABLE stories AS SELECT id, repeat('x', 2000) AS text FROM generate_series(1, 9000) id;"
                     "CREATE TABLE pictures (id INTEGER PRIMARY KEY, data BYTEA);"
-                    "INSERT INTO pictures VALUES (1, repeat('x', 2000000)::bytea);");
+                    "INSERT INTO pictures VALUES (1, repeat('x', 2000000)::bytea), (2, repeat('x', 10000)::bytea);");
     run("structure TEXT id:INT text:TEXT");
     run("table TEXTS PLANT TEXT public.texts");
+    run("table STORIES PLANT TEXT public.stories");
     run("structure PICTURE id:INT");
     run("table PICTURES PLANT PICTURE public.pictures");
     run("database LARGE " + database.data_source());
@@ -221,11 +223,15 @@ TEST_F(DatabasesInTrouble, AnAnswerInPartsWaitsAsLongAsAWholeOne) {
         });
     }
     while (turns < 10) std::this_thread::sleep_for(10ms);
-    for (const std::string request : {"read TEXTS", "get_blob PICTURES data 65536 copy (1)"}) {
+    const auto turns_during = [&](const std::string& request) {
         const int before = turns;
         EXPECT_TRUE(run(request).outcome.starts_with("OK"));
-        EXPECT_LT(turns - before, 18) << request;
-    }
+        return turns - before;
+    };
+    EXPECT_LT(turns_during("read TEXTS"), 18);
+    EXPECT_LT(turns_during("get_blob PICTURES data 65536 copy (1)"), 18);
+    EXPECT_LT(turns_during("get_blob PICTURES data 4096 copy (2)"), 4) << "it is as small as an answer that needs no turn";
+    EXPECT_GT(turns_during("read STORIES"), 12) << "nobody else gets a turn";
     is_over = true;
     run("read_slowly 0");
 }

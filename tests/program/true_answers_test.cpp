@@ -664,6 +664,23 @@ TEST_P(OfAll, ARefusedCommitLeavesNothingBehind) {
     EXPECT_EQ(rows(), "z|2\na|7\no|9\n");
 }
 
+// A statement that fails can leave a part of its changes, and only the client decides about them.
+TEST_P(OfAll, ARollbackAlsoUndoesAPartOfAFailedStatement) {
+    std::string request = "execute c INSERT OR FAIL INTO t SELECT 'm', 3 UNION ALL SELECT 'a', 4";
+    if (is(Engine::mariadb))
+        request = "execute c BEGIN NOT ATOMIC INSERT INTO t VALUES ('m', 3); INSERT INTO t VALUES ('a', 4); END";
+    if (is(Engine::postgresql)) request = "execute c INSERT INTO t VALUES ('m', 3); INSERT INTO t VALUES ('a', 4)";
+    run("declare x 5 user=Eva");
+    expect({{"begin t PLANT", "OK"}, {"connect c PLANT@t", "OK"}});
+    for (const std::string later : {"select PLANT@t INT SELECT 1", "read T@t ('a')", "owner 5"}) {
+        SCOPED_TRACE(later);
+        expect_failure(request);
+        run(later);
+        expect({{"select PLANT@t INT SELECT 1", "OK\n1"}, {"rollback t", "OK"}});
+        EXPECT_EQ(rows(), at_first);
+    }
+}
+
 TEST_P(OfAll, AScriptsOwnEndOfItsTransactionIsItsOwnAffair) {
     const std::string done = is(Engine::postgresql) ? "OK" : "OK, 0 rows";
     expect({{"begin t PLANT", "OK"},

@@ -1,6 +1,5 @@
 #include "quillon/blobs/executors.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <exception>
 #include <memory>
@@ -91,31 +90,19 @@ private:
         return std::nullopt;
     }
 
-    // Sends the blocks in groups, each in one turn. So a download gets the network as often as a select with a result of this
-    // size. Other answers wait behind a block, not behind a whole group.
+    // Sends the blocks in groups. So a download gets the network as often as a select with a result of this size.
     bool send_block(TBLOBREADING::Block& block) {
-        constexpr std::size_t group = 4 << 20, portion = 64 << 10;
-        constexpr std::size_t envelope = 64; // what each block needs besides; some clients ask for blocks of a few bytes
+        constexpr std::size_t group = 4 << 20;
+        constexpr std::size_t object = 256; // what each block needs besides; some clients ask for blocks of a few bytes
         const bool is_last = std::cmp_less(block.size(), message_.blockSize);
-        unsent_bytes_ += block.size() + envelope;
-        unsent_.push_back(std::move(block));
+        unsent_bytes_ += block.size() + object;
+        auto message = std::make_unique<m::db::CDB_BLOB_DATAMSG>();
+        message->data.swap(block);
+        unsent_.push_back({.message = std::move(message), .transfer = message_.kContext});
         if (!is_last && unsent_bytes_ < group) return true;
         unsent_bytes_ = 0;
-        const auto is_wanted = [&] { return dbblobreadwrite::Is_Open(message_.kContext); };
-        const LargeAnswerTurn turn(con_);
-        std::size_t room = 0;
-        for (TBLOBREADING::Block& next : std::exchange(unsent_, {})) {
-            const std::size_t size = next.size() + envelope;
-            if (room < size) {
-                room = std::max(size, portion);
-                if (!turn.wait_for_room(room, is_wanted)) return false;
-            }
-            room -= size;
-            m::db::CDB_BLOB_DATAMSG message;
-            message.data.swap(next);
-            dbblobreadwrite::Blob_Result(message_.kContext, message);
-        }
-        return true;
+        std::vector<Answer> blocks = std::exchange(unsent_, {});
+        return Send_When_There_Is_Room(con_, blocks, [&] { return dbblobreadwrite::Is_Open(message_.kContext); });
     }
 
     // --- replacing
@@ -139,7 +126,7 @@ private:
     const m::db::TDBCTRLREC& request_;
     std::unique_ptr<platform::NamelessFile> upload_;
     TableRequest rows_;
-    std::vector<TBLOBREADING::Block> unsent_; // of a download
+    std::vector<Answer> unsent_; // blocks of a download
     std::size_t unsent_bytes_ = 0;
 };
 

@@ -319,7 +319,10 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
         {.position = execution.position, .accept = Accept::no_data}, statement,
         [&] {
             returned = execution.text ? statement.execute(*execution.text) : statement.execute();
-            if (returned == SQL_NEED_DATA && execution.put_data) returned = execution.put_data();
+            if (returned == SQL_NEED_DATA && execution.put_data) {
+                connection.transaction.may_have_parts = true; // if it fails now
+                returned = execution.put_data();
+            }
             return returned;
         },
         [&] { return execution.error_text(""); });

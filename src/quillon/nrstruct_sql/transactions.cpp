@@ -221,7 +221,10 @@ bool void_if_lost(TDBCONNECTION& connection) {
 }
 
 void note_failed_execution(TDBCONNECTION& connection) {
-    if (connection.driver.rolls_back_unasked && !connection.auto_commit) void_if_lost(connection);
+    if (!connection.driver.rolls_back_unasked)
+        connection.transaction.may_have_parts = true;
+    else if (!connection.auto_commit)
+        void_if_lost(connection);
 }
 
 void follow_own_end(TDBCONNECTION& connection) {

@@ -17,13 +17,14 @@ struct Transaction {
     bool has_removals = false;     // the driver may have removed prepared statements from the server
     bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
     bool rollback_pending = false; // it holds nothing but what `only_reads` has executed, and is never committed
+    bool may_have_parts = false;   // of the changes of statements that have failed
     bool is_void = false;          // the database has rolled back a part of the client's transaction: it cannot be committed
     bool has_restored_settings = false;         // by `restore_settings`; a rollback takes this back, too
     std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
 
     // Whether it contains nothing of the client's, so that it can be ended at any time. As long as it is open, everything that
     // follows has its time, and perhaps only sees what had been committed when it began.
-    bool is_empty() const { return !has_work && !is_void; }
+    bool is_empty() const { return !has_work && !may_have_parts && !is_void; }
 };
 
 // These return true only if the database has done it without a warning. A failure marks the connection as broken, and writes
@@ -43,7 +44,8 @@ bool void_if_lost(TDBCONNECTION& connection);
 
 // `Statement` calls this after each failed execution, whether the statement is the client's or Quillon's own, and whether or
 // not somebody reports the failure. A driver that `rolls_back_unasked` may have rolled back the client's transaction. This must
-// be found out now, because the next statement begins another one.
+// be found out now, because the next statement begins another one. Other databases may have kept a part of the changes, for
+// example those of a procedure before its error.
 void note_failed_execution(TDBCONNECTION& connection);
 
 // Call this after a COMMIT or ROLLBACK in the text of a script. The next statement works in a transaction again. If the server

@@ -2,15 +2,16 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <cstddef>
 #include <cstdint>
 #include <mutex>
-#include <optional>
 #include <source_location>
 #include <utility>
 
 #include "client/connection/send.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "messages/m-db/answers.h"
+#include "messages/m-db/requests.h"
 #include "platform/lock_order.h"
 
 namespace utility {
@@ -49,13 +50,16 @@ private:
 
 namespace {
 
-// The size of the rows or the BLOB in a large answer; 0 for any other message.
+constexpr std::size_t most_at_once = 64 << 10;
+constexpr std::size_t most_in_turn = 4 << 20;
+
+// How much the message adds to the queue if it is a part of a large answer; 0 for any other message.
 std::size_t large_data(const m::CMESSAGE& message) {
-    constexpr std::size_t limit = 64 * 1024;
-    std::size_t size = 0;
-    if (const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(&message)) size = rows->Rows.size();
-    if (const auto* const blob = dynamic_cast<const m::db::CDB_ANSREADBLOBMSG*>(&message)) size = blob->data.size();
-    return size > limit ? size : 0;
+    constexpr std::size_t envelope = 64; // at least; some clients ask for a BLOB in blocks of a few bytes
+    if (const auto* const rows = dynamic_cast<const m::db::CDB_ANSREADMSG*>(&message)) return rows->Rows.size() + envelope;
+    if (const auto* const blob = dynamic_cast<const m::db::CDB_ANSREADBLOBMSG*>(&message)) return blob->data.size() + envelope;
+    if (const auto* const block = dynamic_cast<const m::db::CDB_BLOB_DATAMSG*>(&message)) return block->data.size() + envelope;
+    return 0;
 }
 
 Turn& turn() {
@@ -77,40 +81,42 @@ private:
     const std::int64_t start_ = rt_util::Now();
 };
 
-} // namespace
-
-LargeAnswerTurn::LargeAnswerTurn(TCONDETAIL& con) : con_(con), turn_(turn(), std::defer_lock) {
-    const NetworkWait waiting(con_);
-    turn_.lock();
-}
-
-LargeAnswerTurn::~LargeAnswerTurn() = default;
-
-bool LargeAnswerTurn::wait_for_room(std::size_t size, const std::function<bool()>& is_wanted) const {
+bool wait_for_room(std::size_t size, const std::function<bool()>& is_wanted) {
     constexpr std::chrono::milliseconds between_looks{100};
-    const NetworkWait waiting(con_);
     client::Room room = client::Room::full;
     while (is_wanted() && room == client::Room::full) room = client::Wait_For_Room(size, between_looks);
     return room == client::Room::free && is_wanted();
 }
 
+} // namespace
+
 bool Send_When_There_Is_Room(TCONDETAIL& con, std::span<Answer> parts, const std::function<bool()>& is_wanted) {
-    std::optional<LargeAnswerTurn> turn;
-    for (Answer& part : parts) {
-        if (const std::size_t size = large_data(*part.message)) {
-            if (!turn) turn.emplace(con);
-            if (!turn->wait_for_room(size, is_wanted)) return false;
+    std::unique_lock mine(turn(), std::defer_lock);
+    std::size_t sent = 0; // in this turn
+    while (!parts.empty()) {
+        // Small parts share their room. It must not be larger than they are, see `CDCSP_STREAM_QUEUEDMSG::Wait_For_Room`.
+        std::size_t count = 0, size = 0;
+        while (count < parts.size() && size <= most_at_once) size += large_data(*parts[count++].message);
+        if (size > most_at_once) {
+            const NetworkWait waiting(con);
+            if (sent >= most_in_turn) mine.unlock();
+            if (!mine.owns_lock()) {
+                mine.lock();
+                sent = 0;
+            }
+            if (!wait_for_room(size, is_wanted)) return false;
+            sent += size;
         }
-        Send(std::move(part));
+        for (Answer& part : parts.first(count)) Send(std::move(part));
+        parts = parts.subspan(count);
     }
     return true;
 }
 
-bool Send_If_There_Is_Room(Answer& answer) {
-    std::unique_lock guard(turn(), std::defer_lock);
-    if (const std::size_t size = large_data(*answer.message))
-        if (!guard.try_lock() || client::Wait_For_Room(size, {}) == client::Room::full) return false;
-    Send(std::move(answer));
+bool Send_If_There_Is_Room(Answer& part) {
+    const std::unique_lock mine(turn(), std::try_to_lock);
+    if (!mine.owns_lock() || client::Wait_For_Room(large_data(*part.message), {}) == client::Room::full) return false;
+    Send(std::move(part));
     return true;
 }
 

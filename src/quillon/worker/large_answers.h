@@ -7,9 +7,7 @@
 // watchdogs nor the duration of the request count this time.
 #pragma once
 
-#include <cstddef>
 #include <functional>
-#include <mutex>
 #include <span>
 
 #include "quillon/state/answers.h"
@@ -17,32 +15,13 @@
 
 namespace utility {
 
-class Turn;
-
-// The turn of a worker to send a lot of data. The constructor waits for it. Only workers may do this, and without a lock.
-class LargeAnswerTurn {
-public:
-    explicit LargeAnswerTurn(TCONDETAIL& con);
-    ~LargeAnswerTurn();
-    LargeAnswerTurn(const LargeAnswerTurn&) = delete;
-    LargeAnswerTurn& operator=(const LargeAnswerTurn&) = delete;
-
-    // Waits for room for the next message, which has `size` bytes of data. Returns false, and then the message must not be
-    // sent, if the kernel connection by which the request has come ends before, or if `is_wanted` returns false. It is asked
-    // ten times a second.
-    bool wait_for_room(std::size_t size, const std::function<bool()>& is_wanted) const;
-
-private:
-    TCONDETAIL& con_;
-    std::unique_lock<Turn> turn_;
-};
-
-// Sends an answer of a worker, which can have several parts, in one turn. Only a part with more than 64 KiB of rows, or of a
-// BLOB, first waits for room. Returns false, and has not sent such a part and what follows it, if `is_wanted` returns false
-// before there is room.
+// Sends an answer of a worker, which can have several parts. Up to 64 KiB of rows, or of a BLOB, are sent at once. Anything
+// more is sent when there is room, and others get their turn after every 4 MiB. Returns false, and has not sent the rest, if
+// the kernel connection by which the request has come ends before, or if `is_wanted` returns false. It is asked ten times a
+// second. Call this without holding a lock.
 bool Send_When_There_Is_Room(TCONDETAIL& con, std::span<Answer> parts, const std::function<bool()>& is_wanted);
 
-// Sends one part without waiting. Returns false if there is no room; the caller then keeps it.
-bool Send_If_There_Is_Room(Answer& answer);
+// Sends one part of several without waiting. Returns false if there is no room; the caller then keeps it.
+bool Send_If_There_Is_Room(Answer& part);
 
 } // namespace utility
