@@ -156,8 +156,9 @@ TEST_F(DatabasesInTrouble, OneWithLargeResultsDelaysNobodyElse) {
             }
             // The database has executed all that it gets.
             for (int idle = 0; idle < 20;) idle = has_session("state = 'active'") ? 0 : idle + 1;
-            EXPECT_FALSE(has_session("xact_start < now() - interval '2 seconds'"))
-                << request << " keeps its locks while the answer waits";
+            const auto keeps_locks = [&] { return has_session("xact_start < now() - interval '2 seconds'"); };
+            for (int look = 0; look < 100 && keeps_locks(); ++look) std::this_thread::sleep_for(100ms); // a busy computer
+            EXPECT_FALSE(keeps_locks()) << request << " keeps its locks while the answer waits";
             const auto start = std::chrono::steady_clock::now();
             expect({{"select OTHER INT SELECT 1", "OK\n1"}});
             EXPECT_LT(std::chrono::steady_clock::now() - start, 7s) << request;

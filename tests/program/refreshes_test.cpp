@@ -1,5 +1,6 @@
 // Refreshes of browsers, and the edits that meet them. The tests keep the connection of the browsers busy, so that they know in
 // which order the requests are executed.
+#include <chrono>
 #include <map>
 #include <string>
 #include <thread>
@@ -135,6 +136,23 @@ TEST_P(Refreshes, DoNotPileUpBeforeASlowNetwork) {
     while (run("refreshed b").rows.back().at(2) != std::to_string(changes)) ++pages;
     EXPECT_LT(pages, changes / 2) << "more than the buffers of the network can take";
     while (!run("not_refreshed b").rows.empty()) { // the last change can be announced just after it was read
+    }
+}
+
+// The table request refreshes the browser, too, so its page is still on the way when the second refresh comes.
+TEST_P(Refreshes, FollowEachOtherAtOnceOverAFastNetwork) {
+    create_items(100);
+    database.client("UPDATE items SET name = '" + std::string(300, 'x') + "';");
+    run("browse b ITEMS 100 order id");
+    int late = 0;
+    for (int change = 0; change < 40; ++change) {
+        const auto start = std::chrono::steady_clock::now();
+        expect({{"update ITEMS (1, 'changed', 1.5, NULL)", "OK"}});
+        EXPECT_EQ(answer(announce_change()), "OK");
+        if (std::chrono::steady_clock::now() - start > std::chrono::milliseconds(200)) ++late;
+    }
+    EXPECT_LT(late, 8);
+    while (!run("not_refreshed b").rows.empty()) {
     }
 }
 

@@ -111,6 +111,11 @@ TimeToCome When_Written() {
     return stream ? stream->When_Written() : std::make_shared<const std::atomic<std::int64_t>>(not_yet);
 }
 
+bool Wait_Until(const TimeToCome& time, std::chrono::milliseconds most) {
+    const Stream stream = stream_for({.is_answer = true});
+    return stream ? stream->Wait_Until(time, most) : *time != not_yet;
+}
+
 void Send_Previous_Log_Once() {
     static std::atomic<bool> wanted = true;
     if (Connection_Id(0) == 0 || !wanted.exchange(false)) return;

@@ -66,7 +66,7 @@ struct Destination {
 // Returns the size of the message in its envelope, in bytes; 0 if the message went to the kernel itself or was not sent.
 std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options = {});
 
-// The next two functions concern the connection by which the thread's present request has come. If it has ended, they return
+// The next three functions concern the connection by which the thread's present request has come. If it has ended, they return
 // `ended` and a time that never comes.
 
 // For a caller that sends a lot of data, to be called before each message, with its size. Waits, at most for `time`, until most
@@ -80,6 +80,8 @@ Room Wait_For_Room(std::size_t size, std::chrono::milliseconds time);
 using dcsp_stream_queuedmsg::not_yet;
 using dcsp_stream_queuedmsg::TimeToCome;
 TimeToCome When_Written();
+// Waits until that time has come, but not longer than `most`. Returns whether it has come.
+bool Wait_Until(const TimeToCome& time, std::chrono::milliseconds most);
 
 // Sends the end of the previous run's log to the kernel, once in each run. Does nothing until the kernel has given this process
 // its id.

@@ -266,6 +266,12 @@ TimeToCome CDCSP_STREAM_QUEUEDMSG::When_Written() {
     return time;
 }
 
+bool CDCSP_STREAM_QUEUEDMSG::Wait_Until(const TimeToCome& time, std::chrono::milliseconds most) {
+    std::unique_lock guard(progress_lock_);
+    progress_.wait_for(guard, most, [&] { return *time != not_yet || sending_ended_; });
+    return *time != not_yet;
+}
+
 // The size of the large messages that are still in the queue. The caller holds the lock.
 std::size_t CDCSP_STREAM_QUEUEDMSG::large_data() {
     const std::uint64_t end = send_queue_.Appended(); // a message behind it was not sent, or its sender has written it

@@ -124,6 +124,8 @@ public:
 
     // Returns the time at which everything that was sent before this call has been written to the network.
     TimeToCome When_Written();
+    // Waits until that time has come, but not longer than `most`. Returns whether it has come.
+    bool Wait_Until(const TimeToCome& time, std::chrono::milliseconds most);
 
     // Writes a frame at once, without a flush. Only for a connection whose send job does not run.
     void Write_Frame(const m::CMESSAGE& message);

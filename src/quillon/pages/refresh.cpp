@@ -1,4 +1,5 @@
 // Refreshes a browser because its table has changed, without a command from its user.
+#include <chrono>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -67,8 +68,7 @@ public:
 
     bool Execute() override {
         if (*written_ == client::not_yet && !browser_->Doomed) return false;
-        browser_->refresh_queued = false;
-        Forward_Refresh(browser_, batch_); // if the worker has ended, the browser has, too
+        Forward_Postponed(browser_, batch_); // if the worker has ended, the browser has, too
         return true;
     }
 
@@ -77,6 +77,12 @@ private:
     const std::shared_ptr<TTRANSDETAIL> browser_;
     const std::shared_ptr<const TREFRESHBATCH> batch_;
 };
+
+// Whether the last page that the browser has got unasked still waits for the network.
+bool has_page_waiting(const TOPENHANDLE& handle) {
+    constexpr std::chrono::milliseconds moment{20}; // a network that is fast enough needs less
+    return handle.last_refresh && !client::Wait_Until(handle.last_refresh, moment);
+}
 
 // The postponed refresh stands for all later changes, so it also keeps their batches until it is done, or will never be.
 void postpone(TOPENHANDLE& handle, const std::shared_ptr<const TREFRESHBATCH>& batch) {
@@ -101,7 +107,7 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     }
     // Nobody waits for these pages. If the table changes faster than the network can carry them, they would fill the queue, and
     // everybody's answers would wait behind them.
-    if (is_open && handle->last_refresh && *handle->last_refresh == client::not_yet) return postpone(*handle, element.refresh);
+    if (is_open && has_page_waiting(*handle)) return postpone(*handle, element.refresh);
     wanted->refresh_queued = false; // later changes need another refresh
     if (!is_open || !handle->browser || !wanted->auto_refresh) return;
     if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;

@@ -19,9 +19,7 @@ bool wants_refresh(const TTRANSDETAIL& handle, const TREFRESHPAR& refresh) {
     return !handle.Doomed && (refresh.user == 0 || handle.user == refresh.user) && handle.auto_refresh;
 }
 
-} // namespace
-
-bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
+bool forward(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch, bool is_queued) {
     auto message = std::make_unique<m::db::CREFRESHTAB>();
     message->DbTableId = browser->table->id;
     message->TransactId = batch->TransactId;
@@ -31,8 +29,18 @@ bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::sh
     request->handle = browser;
     request->refresh = batch;
     request->kernel_connection = browser->kernel_connection;
-    request->refresh_queued = browser->refresh_queued.exchange(true);
+    request->refresh_queued = is_queued;
     return Queue_Request(*browser->con, request);
+}
+
+} // namespace
+
+bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
+    return forward(browser, batch, browser->refresh_queued.exchange(true));
+}
+
+bool Forward_Postponed(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
+    return forward(browser, batch, false);
 }
 
 std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "console/texts/version.h"
+#include "foundation/streams/output_stream.h"
 #include "foundation/text/numbers/image.h"
 #include "process/identity/service_ids.h"
 #include "streams/connection/patience.h"
@@ -28,7 +29,7 @@ Chain open_tcpip(const KernelAddress& address) {
     Chain chain = tcpip_streams::make_chain(socket); // from here on, the chain closes the socket
     dico_commsock::Set_No_Delay(socket, true);
     dico_commsock::notice_lost_peer(socket);
-    dico_commsock::keep_unsent_bytes_few(socket, 128 * 1024);
+    dico_commsock::keep_unsent_bytes_few(socket, t3outputstream::most_unsent);
     return dico_commsock::Send_All(socket, dico_serviceid::SOCKET_T3_SINGLE) ? std::move(chain) : nullptr;
 }
 
