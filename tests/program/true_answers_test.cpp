@@ -681,6 +681,17 @@ TEST_P(OfAll, ARollbackAlsoUndoesAPartOfAFailedStatement) {
     }
 }
 
+// Reading the columns of a table locks the file, until the transaction of that moment ends.
+TEST_F(TrueAnswersOfSqlite, ATransactionWithAnInvalidTextLocksNobodyOut) {
+    run("table NEW PLANT ROW t");
+    expect({{"begin t PLANT", "OK"}, {"connect c PLANT@t", "OK"}});
+    expect_failure("execute c SELEKT 1");
+    expect({{"open h NEW@t", "OK"}});
+    database.client("INSERT INTO t VALUES ('m', 3);");
+    expect({{"insert h ('n', 4)", "OK"}, {"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "m|3\nn|4\n"s);
+}
+
 TEST_P(OfAll, AScriptsOwnEndOfItsTransactionIsItsOwnAffair) {
     const std::string done = is(Engine::postgresql) ? "OK" : "OK, 0 rows";
     expect({{"begin t PLANT", "OK"},

@@ -80,7 +80,7 @@ Room Wait_For_Room(std::size_t size, std::chrono::milliseconds time);
 using dcsp_stream_queuedmsg::not_yet;
 using dcsp_stream_queuedmsg::TimeToCome;
 TimeToCome When_Written();
-// Waits until that time has come, but not longer than `most`. Returns whether it has come.
+// Waits until that time has come, but not longer than `most`; not at all if this is negative. Returns whether it has come.
 bool Wait_Until(const TimeToCome& time, std::chrono::milliseconds most);
 
 // Sends the end of the previous run's log to the kernel, once in each run. Does nothing until the kernel has given this process

@@ -124,7 +124,7 @@ public:
 
     // Returns the time at which everything that was sent before this call has been written to the network.
     TimeToCome When_Written();
-    // Waits until that time has come, but not longer than `most`. Returns whether it has come.
+    // Waits until that time has come, but not longer than `most`; not at all if this is negative. Returns whether it has come.
     bool Wait_Until(const TimeToCome& time, std::chrono::milliseconds most);
 
     // Writes a frame at once, without a flush. Only for a connection whose send job does not run.

@@ -157,8 +157,22 @@ void Statement::note_effects() const {
         connection.transaction.before_call = mark_transaction(connection);
 }
 
+void Statement::note_parts() const {
+    const DriverFacts& driver = connection_->driver;
+    if (driver.dialect == Dialect::postgresql) return; // it undoes everything
+    if (driver.dialect == Dialect::sqlite) {           // only violated constraints can leave a part, by OR FAIL or RAISE(FAIL)
+        constexpr std::int32_t constraint = 19, mismatch = 20;
+        const std::int32_t error = sql_3x::utils::Get_Error_Text(nullptr, nullptr, handle_).code;
+        if (error != constraint && error != mismatch) return;
+    }
+    connection_->transaction.may_have_parts = true;
+}
+
 SQLRETURN Statement::note_result(SQLRETURN executed) const {
-    if (executed == SQL_ERROR) note_failed_execution(*connection_);
+    if (executed == SQL_ERROR) {
+        note_parts();
+        note_failed_execution(*connection_);
+    }
     if (!SQL_SUCCEEDED(executed) && executed != SQL_NO_DATA) return executed;
     const bool is_outside = text_.effects.begins_with_upkeep && !text_.is_hidden; // the driver has begun no transaction for it
     if (!is_outside) connection_->transaction.has_work = true;
@@ -320,8 +334,8 @@ bool Operation::execute_whole(const Statement& statement, const WholeExecution& 
         [&] {
             returned = execution.text ? statement.execute(*execution.text) : statement.execute();
             if (returned == SQL_NEED_DATA && execution.put_data) {
-                connection.transaction.may_have_parts = true; // if it fails now
                 returned = execution.put_data();
+                if (returned == SQL_ERROR) statement.note_parts();
             }
             return returned;
         },

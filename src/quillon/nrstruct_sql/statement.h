@@ -95,6 +95,10 @@ public:
     // Asks the server for the error of the last text, which the driver does not report.
     void find_hidden_error() const;
 
+    // Call this after a failed execution. The database may have kept what the statement had changed before its error, for
+    // example in a procedure. Only the client may decide about these changes.
+    void note_parts() const;
+
     // The number of columns of the current result; 0 when there is no result. This sends nothing to the server.
     std::size_t columns() const;
 

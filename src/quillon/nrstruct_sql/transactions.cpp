@@ -136,7 +136,8 @@ bool end_transaction(TDBCONNECTION& connection, SQLSMALLINT completion) {
     if (is_from_replica(failure)) connection.is_unusable = true;
     // A refused commit ends the transaction. The only exception is a busy SQLite, which keeps the transaction open.
     note_rollback(connection);
-    if (!connection.driver.ends_transactions_unasked || had_ended) connection.transaction.has_work = false;
+    if (!connection.driver.ends_transactions_unasked || had_ended)
+        connection.transaction.has_work = connection.transaction.may_have_parts = false;
     return false;
 }
 
@@ -221,10 +222,7 @@ bool void_if_lost(TDBCONNECTION& connection) {
 }
 
 void note_failed_execution(TDBCONNECTION& connection) {
-    if (!connection.driver.rolls_back_unasked)
-        connection.transaction.may_have_parts = true;
-    else if (!connection.auto_commit)
-        void_if_lost(connection);
+    if (connection.driver.rolls_back_unasked && !connection.auto_commit) void_if_lost(connection);
 }
 
 void follow_own_end(TDBCONNECTION& connection) {

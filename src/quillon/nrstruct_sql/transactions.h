@@ -17,7 +17,7 @@ struct Transaction {
     bool has_removals = false;     // the driver may have removed prepared statements from the server
     bool commit_pending = false;   // a change waits for its commit, which would have closed an open cursor
     bool rollback_pending = false; // it holds nothing but what `only_reads` has executed, and is never committed
-    bool may_have_parts = false;   // of the changes of statements that have failed
+    bool may_have_parts = false;   // of what a failed statement has changed before its error
     bool is_void = false;          // the database has rolled back a part of the client's transaction: it cannot be committed
     bool has_restored_settings = false;         // by `restore_settings`; a rollback takes this back, too
     std::optional<TransactionEnds> before_call; // while a procedure runs in a transaction that had work
@@ -44,8 +44,7 @@ bool void_if_lost(TDBCONNECTION& connection);
 
 // `Statement` calls this after each failed execution, whether the statement is the client's or Quillon's own, and whether or
 // not somebody reports the failure. A driver that `rolls_back_unasked` may have rolled back the client's transaction. This must
-// be found out now, because the next statement begins another one. Other databases may have kept a part of the changes, for
-// example those of a procedure before its error.
+// be found out now, because the next statement begins another one.
 void note_failed_execution(TDBCONNECTION& connection);
 
 // Call this after a COMMIT or ROLLBACK in the text of a script. The next statement works in a transaction again. If the server

@@ -80,8 +80,11 @@ private:
 
 // Whether the last page that the browser has got unasked still waits for the network.
 bool has_page_waiting(const TOPENHANDLE& handle) {
-    constexpr std::chrono::milliseconds moment{20}; // a network that is fast enough needs less
-    return handle.last_refresh && !client::Wait_Until(handle.last_refresh, moment);
+    if (!handle.last_refresh) return false;
+    // A network that is fast enough needs less. After this time, the worker does not wait: it can have many browsers.
+    constexpr std::chrono::milliseconds moment{20};
+    const auto rest = handle.refreshed + moment - std::chrono::steady_clock::now();
+    return !client::Wait_Until(handle.last_refresh, std::chrono::ceil<std::chrono::milliseconds>(rest));
 }
 
 // The postponed refresh stands for all later changes, so it also keeps their batches until it is done, or will never be.
@@ -119,6 +122,7 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     const client::TimeToCome before = client::When_Written();
     worker.answer({std::move(page), header.priority, wanted->user});
     handle->last_refresh = client::When_Written();
+    handle->refreshed = std::chrono::steady_clock::now();
     handle->browser->shown.note_sent(before, handle->last_refresh);
     worker.at(U_AFTERREFRESH(0));
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -31,6 +32,7 @@ struct TOPENHANDLE {
     std::shared_ptr<const TTABLECOLUMNS> columns;      // of the handle's table
     std::unique_ptr<TBROWSERSTATE> browser;            // also of a page connection
     client::TimeToCome last_refresh;                   // when the page that it has sent unasked is written to the network
+    std::chrono::steady_clock::time_point refreshed;   // when it was sent
     std::weak_ptr<TREFRESHBATCHES> postponed;          // what the refresh that waits until then will answer
 };
 
