@@ -67,7 +67,7 @@ struct Destination {
 std::size_t Send_Addressed(m::CMESSAGE& message, const Destination& destination, const SendOptions& options = {});
 
 // The next three functions concern the connection by which the thread's present request has come. If it has ended, they return
-// `ended` and a time that never comes.
+// `ended`, a time that never comes, and false.
 
 // For a caller that sends a lot of data, to be called before each message, with its size. Waits, at most for `time`, until most
 // of such data has left the queue to the kernel. Only one thread at a time may do this, until it has sent its message. Never

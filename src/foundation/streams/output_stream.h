@@ -20,7 +20,8 @@ struct Held {
 };
 
 // Most transports wait for the network while they write. Others take over everything. While these hold more unsent bytes than
-// this, their user must not write: it could not know when its data is sent.
+// this, their user must not write: it could not know when its data is sent. For the same reason, the TCP socket to the kernel
+// takes over only so much.
 inline constexpr std::size_t most_unsent = 64 * 1024;
 
 class CT3OUTPUTSTREAM {

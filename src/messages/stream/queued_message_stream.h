@@ -116,7 +116,8 @@ public:
     // The kernel's queue has no limit. So a thread that sends a lot of data calls this function before each such message, with
     // the message's size, and without holding a lock that others need. It waits until less than 1 MiB of such data is in the
     // queue. All other messages do not count, so they cannot keep anybody waiting for ever. Only one thread at a time may do
-    // this, until it has sent its message.
+    // this, until it has sent its message. Several small messages can share one call. The size must not be larger than what is
+    // then sent: otherwise, the data does not count, and the queue has no limit again.
     //
     // A transport that keeps data in memory until the peer has acknowledged it may have 8 MiB of it. That is not less, because
     // a peer that has nothing to send acknowledges only once a second.

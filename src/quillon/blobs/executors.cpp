@@ -90,16 +90,15 @@ private:
         return std::nullopt;
     }
 
-    // Sends the blocks in groups. So a download gets the network as often as a select with a result of this size.
+    // Sends as many blocks together as one turn allows. So a download gets the network as often as a large result.
     bool send_block(TBLOBREADING::Block& block) {
-        constexpr std::size_t group = 4 << 20;
         constexpr std::size_t object = 256; // what each block needs besides; some clients ask for blocks of a few bytes
         const bool is_last = std::cmp_less(block.size(), message_.blockSize);
         unsent_bytes_ += block.size() + object;
         auto message = std::make_unique<m::db::CDB_BLOB_DATAMSG>();
         message->data.swap(block);
         unsent_.push_back({.message = std::move(message), .transfer = message_.kContext});
-        if (!is_last && unsent_bytes_ < group) return true;
+        if (!is_last && unsent_bytes_ < most_in_turn) return true;
         unsent_bytes_ = 0;
         std::vector<Answer> blocks = std::exchange(unsent_, {});
         return Send_When_There_Is_Room(con_, blocks, [&] { return dbblobreadwrite::Is_Open(message_.kContext); });

@@ -63,8 +63,8 @@ bool is_defined(const TTABLEDETAIL& table) {
 // Queues a refresh again when the last page of its browser has been written to the network.
 class LaterRefresh final : public periodic_actions::CPACTION {
 public:
-    LaterRefresh(client::TimeToCome written, std::shared_ptr<TTRANSDETAIL> browser, std::shared_ptr<const TREFRESHBATCH> batch)
-        : written_(std::move(written)), browser_(std::move(browser)), batch_(std::move(batch)) {}
+    LaterRefresh(const TOPENHANDLE& handle, std::shared_ptr<const TREFRESHBATCH> batch)
+        : written_(handle.last_refresh), browser_(handle.Det), batch_(std::move(batch)) {}
 
     bool Execute() override {
         if (*written_ == client::not_yet && !browser_->Doomed) return false;
@@ -92,7 +92,7 @@ void postpone(TOPENHANDLE& handle, const std::shared_ptr<const TREFRESHBATCH>& b
     const auto batches = std::make_shared<TREFRESHBATCHES>(1, batch);
     handle.postponed = batches;
     std::shared_ptr<const TREFRESHBATCH> owner_of_all(batches, batch.get());
-    periodic_actions::Add(std::make_unique<LaterRefresh>(handle.last_refresh, handle.Det, std::move(owner_of_all)));
+    periodic_actions::Add(std::make_unique<LaterRefresh>(handle, std::move(owner_of_all)));
 }
 
 } // namespace

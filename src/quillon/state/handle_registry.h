@@ -72,7 +72,7 @@ struct TTRANSDETAIL : THANDLEFACTS {
     std::atomic<bool> Doomed = false;         // its client has ended it
     std::atomic<bool> bBindIn = false;        // its statement takes parameters
     std::atomic<bool> auto_refresh = true;    // of a browser
-    std::atomic<bool> refresh_queued = false; // of a browser: a refresh waits for the worker
+    std::atomic<bool> refresh_queued = false; // of a browser: a refresh waits for the worker, or for the network
     // Outside of database transactions: the browsers of the handle's table have not been told of its changes yet.
     std::atomic<bool> refresh_pending = false;
 };

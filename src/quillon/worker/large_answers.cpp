@@ -51,7 +51,6 @@ private:
 namespace {
 
 constexpr std::size_t most_at_once = 64 << 10;
-constexpr std::size_t most_in_turn = 4 << 20;
 
 // How much the message adds to the queue if it is a part of a large answer; 0 for any other message.
 std::size_t large_data(const m::CMESSAGE& message) {

@@ -7,6 +7,7 @@
 // watchdogs nor the duration of the request count this time.
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <span>
 
@@ -15,10 +16,13 @@
 
 namespace utility {
 
+// After so much data, others get their turn.
+inline constexpr std::size_t most_in_turn = 4 << 20;
+
 // Sends an answer of a worker, which can have several parts. Up to 64 KiB of rows, or of a BLOB, are sent at once. Anything
-// more is sent when there is room, and others get their turn after every 4 MiB. Returns false, and has not sent the rest, if
-// the kernel connection by which the request has come ends before, or if `is_wanted` returns false. It is asked ten times a
-// second. Call this without holding a lock.
+// more is sent when it is the worker's turn and there is room. Returns false, and has not sent the rest, if the kernel
+// connection by which the request has come ends before, or if `is_wanted` returns false. It is asked ten times a second. Call
+// this without holding a lock.
 bool Send_When_There_Is_Room(TCONDETAIL& con, std::span<Answer> parts, const std::function<bool()>& is_wanted);
 
 // Sends one part of several without waiting. Returns false if there is no room; the caller then keeps it.

@@ -45,8 +45,7 @@ public:
         worker_.close_own_handle();
         Db_Trace(con_, label_ + " END");
         if (refusal) return worker_.refuse(*refusal);
-        kept_.push_back({std::move(answer_), priority_});
-        worker_.answer(kept_);
+        worker_.answer(unsent_);
     }
 
 private:
@@ -82,13 +81,13 @@ private:
         if (result.rows.kind() != global::TUNIVALKIND::REC) return After_SQL_Error(TRESULTCODE::TOO_MANY_ROWS_IN_SELECT);
         auto answer = rows_answer(result.rows, m::db::CDB_ANSREADMSG::last_block);
         if (result.has_more) answer->status.result = TRESULTCODE::TOO_MANY_ROWS_IN_SELECT;
-        answer_ = std::move(answer);
+        unsent_.push_back({std::move(answer), priority_});
         return std::nullopt;
     }
 
     // The statement that reads the rows can lock the table, so it must not wait for the network.
     void send_or_keep(Answer block) {
-        if (!kept_.empty() || !Send_If_There_Is_Room(block)) kept_.push_back(std::move(block));
+        if (!unsent_.empty() || !Send_If_There_Is_Room(block)) unsent_.push_back(std::move(block));
     }
 
     std::unique_ptr<m::db::CDB_ANSREADMSG> rows_answer(const global::TUNIVAL& rows, std::int32_t counter) const {
@@ -126,7 +125,9 @@ private:
         } else {
             refresh_others();
         }
-        answer_ = Status_Answer<m::CTRANSSTATUS>(request_.TransactId, {.result = TRESULTCODE::OK}, TTRANSSTATUS::TR_SUCCESS);
+        unsent_.push_back(
+            {Status_Answer<m::CTRANSSTATUS>(request_.TransactId, {.result = TRESULTCODE::OK}, TTRANSSTATUS::TR_SUCCESS),
+             priority_});
         return std::nullopt;
     }
 
@@ -180,8 +181,7 @@ private:
     const std::uint32_t priority_;
     TableRequest rows_;
     const std::string& label_;
-    std::vector<Answer> kept_;            // what is left to send: the blocks that have to wait, and the last one
-    std::unique_ptr<m::CMESSAGE> answer_; // set after success
+    std::vector<Answer> unsent_; // the blocks that have to wait; after success, also the last part of the answer
 };
 
 } // namespace
