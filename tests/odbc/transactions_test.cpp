@@ -23,6 +23,8 @@ protected:
     const TestDatabase database_{GetParam()};
 };
 
+struct TransactionsOfPostgresql : Transactions {};
+
 TEST_P(Transactions, KeepWhatWasPreparedOrBound) {
     {
         Script script(database_);
@@ -85,8 +87,7 @@ TEST_P(Transactions, AreNotCommittedWhenTheyWereAbortedUnnoticed) {
 
 // When such a statement fails, PostgreSQL's driver rolls back the client's work, and the next statement begins another
 // transaction. A cancelled statement does the same; here, a missing right and a syntax error take its place.
-TEST_P(Transactions, AreNotCommittedWhenAStatementOfQuillonItselfHasLostTheirWork) {
-    if (GetParam() != Engine::postgresql) return;
+TEST_P(TransactionsOfPostgresql, AreNotCommittedWhenAStatementOfQuillonItselfHasLostTheirWork) {
     database_.client("REVOKE EXECUTE ON FUNCTION pg_catalog.statement_timestamp() FROM PUBLIC;");
     const WrittenLines lines;
     Script script(database_);
@@ -110,8 +111,7 @@ TEST_P(Transactions, AreNotCommittedWhenAStatementOfQuillonItselfHasLostTheirWor
 }
 
 // The statements for the trigger's remark are those of PostgreSQL.
-TEST_P(Transactions, AreCommittedWithARemark) {
-    if (GetParam() != Engine::postgresql) return;
+TEST_P(TransactionsOfPostgresql, AreCommittedWithARemark) {
     database_.client("CREATE FUNCTION remark() RETURNS TRIGGER LANGUAGE plpgsql AS $$ BEGIN RAISE WARNING 'late'; RETURN NULL; "
                      "END $$; CREATE CONSTRAINT TRIGGER late AFTER INSERT ON t DEFERRABLE INITIALLY DEFERRED FOR EACH ROW "
                      "EXECUTE FUNCTION remark();");
@@ -123,3 +123,4 @@ TEST_P(Transactions, AreCommittedWithARemark) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, Transactions, testing::ValuesIn(engines), engine_name);
+INSTANTIATE_TEST_SUITE_P(, TransactionsOfPostgresql, testing::Values(Engine::postgresql), engine_name);

@@ -59,6 +59,9 @@ struct ServersInTrouble : DatabaseRun, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(, ServersInTrouble, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
 
+struct MariadbInTrouble : ServersInTrouble {};
+INSTANTIATE_TEST_SUITE_P(, MariadbInTrouble, testing::Values(Engine::mariadb), engine_name);
+
 struct BusySqlite : DatabaseRun {
     BusySqlite() : DatabaseRun(Engine::sqlite) {}
 };
@@ -405,8 +408,7 @@ TEST_P(ServersInTrouble, TheStandbyServesAsSoonAsItIsNamed) {
 }
 
 // Nobody can list the tables of MariaDB until the new table is complete.
-TEST_P(ServersInTrouble, ARefusalDoesNotWaitForTablesOfOthers) {
-    if (GetParam() != Engine::mariadb) return;
+TEST_P(MariadbInTrouble, ARefusalDoesNotWaitForTablesOfOthers) {
     run("database PLANT " + database.data_source() + " NTC=1");
     run("structure ROW v:INT");
     run("table T PLANT ROW t");

@@ -31,6 +31,9 @@ struct Savepoints : DatabaseRun, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(, Savepoints, testing::ValuesIn(engines), engine_name);
 
+struct SavepointsOfSqlite : Savepoints {};
+INSTANTIATE_TEST_SUITE_P(, SavepointsOfSqlite, testing::Values(Engine::sqlite), engine_name);
+
 } // namespace
 
 TEST_P(Savepoints, AWrongOneHarmsNoOtherClient) {
@@ -49,8 +52,7 @@ TEST_P(Savepoints, AWrongOneHarmsNoOtherClient) {
     expect({{"bind reader (7)", "OK"}, {"fetch reader 2", "OK\n8"}});
 }
 
-TEST_P(Savepoints, ARowThatEndsTheTransactionHarmsNoOtherClient) {
-    if (!is(Engine::sqlite)) return;
+TEST_P(SavepointsOfSqlite, ARowThatEndsTheTransactionHarmsNoOtherClient) {
     database.client("CREATE TRIGGER never BEFORE INSERT ON t WHEN NEW.v < 0 BEGIN SELECT RAISE(ROLLBACK, 'negative'); END;");
     expect({{"connect reader PLANT", "OK"},
             {"prepare reader INT SELECT v FROM t WHERE v = #PAR#", "OK"},

@@ -42,6 +42,12 @@ struct SessionSettings : DatabaseRun, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(, SessionSettings, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
 
+struct SettingsOfPostgresql : SessionSettings {};
+INSTANTIATE_TEST_SUITE_P(, SettingsOfPostgresql, testing::Values(Engine::postgresql), engine_name);
+
+struct SettingsOfMariadb : SessionSettings {};
+INSTANTIATE_TEST_SUITE_P(, SettingsOfMariadb, testing::Values(Engine::mariadb), engine_name);
+
 const std::vector<std::string> texts_of_postgresql = {
     "BEGIN; SET client_encoding = 'LATIN1'; COMMIT",
     "SET client_encoding = 'LATIN1'; COMMIT; SET client_encoding = 'UTF8'",
@@ -84,8 +90,7 @@ TEST_P(SessionSettings, AreRightForTheNextClient) {
 }
 
 // PostgreSQL also takes back what was restored after the savepoint.
-TEST_P(SessionSettings, AreRightAfterTheReturnToASavepoint) {
-    if (!is(Engine::postgresql)) return;
+TEST_P(SettingsOfPostgresql, AreRightAfterTheReturnToASavepoint) {
     expect({{"begin s PLANT", "OK"}, {"connect c PLANT@s", "OK"}});
     for (const std::string setting : {"datestyle = 'German'", "client_encoding = 'LATIN1'"}) {
         run("execute c SAVEPOINT b; SET " + setting + "; SAVEPOINT a");
@@ -95,8 +100,7 @@ TEST_P(SessionSettings, AreRightAfterTheReturnToASavepoint) {
 }
 
 // The columns of a table are read once, for all connections.
-TEST_P(SessionSettings, ALimitOfRowsHidesNoColumns) {
-    if (!is(Engine::mariadb)) return;
+TEST_P(SettingsOfMariadb, ALimitOfRowsHidesNoColumns) {
     expect({{"connect c PLANT", "OK"},
             {"execute c SET sql_select_limit = 1", "OK, 0 rows"},
             {"insert T (1, 'Ann', NULL)", "OK"},

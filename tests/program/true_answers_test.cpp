@@ -48,6 +48,10 @@ struct OfServers : TrueAnswers, testing::WithParamInterface<Engine> {
 };
 INSTANTIATE_TEST_SUITE_P(TrueAnswers, OfServers, testing::Values(Engine::postgresql, Engine::mariadb), engine_name);
 
+// These databases can refuse a commit.
+struct OfLateChecks : OfAll {};
+INSTANTIATE_TEST_SUITE_P(TrueAnswers, OfLateChecks, testing::Values(Engine::sqlite, Engine::postgresql), engine_name);
+
 template <Engine engine>
 struct Of : TrueAnswers {
     Of() : TrueAnswers(engine) {}
@@ -284,8 +288,7 @@ TEST_F(TrueAnswersOfMariadb, ARefusedTextMayBeInADatabaseWithAPercentSign) {
     database.client("DROP DATABASE `" + name + "`;");
 }
 
-TEST_P(OfAll, NoScriptChangesTheCharacterSetOfOthers) {
-    if (is(Engine::sqlite)) return; // has no such setting
+TEST_P(OfServers, NoScriptChangesTheCharacterSetOfOthers) {
     run("database PLANT " + database.data_source() + " NTC=1");
     expect({{"connect d PLANT", "OK"}, {"begin s PLANT", "OK"}, {"connect in PLANT@s", "OK"}});
     const std::vector<std::string> harmful =
@@ -640,8 +643,7 @@ TEST_F(TrueAnswersOfSqlite, GoOnAfterTheDatabaseHasEndedATransaction) {
 }
 
 // When a commit fails, the client knows that its work is lost. The next request begins a normal new transaction.
-TEST_P(OfAll, ARefusedCommitLeavesNothingBehind) {
-    if (is(Engine::mariadb)) return; // checks constraints at once, so a commit does not fail
+TEST_P(OfLateChecks, ARefusedCommitLeavesNothingBehind) {
     expect({{"begin t PLANT", "OK"}, {"connect in PLANT@t", "OK"}});
     const auto refuse_commit = [&] {
         if (is(Engine::postgresql)) {
