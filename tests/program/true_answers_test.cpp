@@ -683,15 +683,29 @@ TEST_P(OfAll, ARollbackAlsoUndoesAPartOfAFailedStatement) {
     }
 }
 
-// Reading the columns of a table locks the file, until the transaction of that moment ends.
-TEST_F(TrueAnswersOfSqlite, ATransactionWithAnInvalidTextLocksNobodyOut) {
-    run("table NEW PLANT ROW t");
+// The error of a table function does not tell that rows were written before it.
+TEST_F(TrueAnswersOfSqlite, ARollbackAlsoUndoesWhatATableFunctionHasLeft) {
+    run("declare x 5 user=Eva");
     expect({{"begin t PLANT", "OK"}, {"connect c PLANT@t", "OK"}});
+    expect_failure("execute c INSERT OR REPLACE INTO t SELECT 'm', 3 UNION ALL SELECT 'n', value FROM json_each('{')");
+    run("owner 5");
+    expect({{"select PLANT@t INT SELECT 1", "OK\n1"}, {"rollback t", "OK"}});
+    EXPECT_EQ(rows(), at_first);
+}
+
+// Reading the columns of a table locks the file, until the transaction of that moment ends.
+TEST_F(TrueAnswersOfSqlite, ATransactionWithoutWorkLocksNobodyOut) {
+    run("table NEW PLANT ROW t");
+    run("table NOWHERE PLANT ROW nowhere");
+    expect({{"read T ('a')", "OK\na|1"}, {"begin t PLANT", "OK"}, {"connect c PLANT@t", "OK"}});
+    EXPECT_NE(run("read NOWHERE@t").outcome, "OK");
+    database.client("INSERT INTO t VALUES ('m', 3);");
+    expect({{"insert T@t ('n', 4)", "OK"}, {"commit t", "OK"}});
     expect_failure("execute c SELEKT 1");
     expect({{"open h NEW@t", "OK"}});
-    database.client("INSERT INTO t VALUES ('m', 3);");
-    expect({{"insert h ('n', 4)", "OK"}, {"commit t", "OK"}});
-    EXPECT_EQ(rows(), at_first + "m|3\nn|4\n"s);
+    database.client("INSERT INTO t VALUES ('o', 5);");
+    expect({{"insert h ('p', 6)", "OK"}, {"commit t", "OK"}});
+    EXPECT_EQ(rows(), at_first + "m|3\nn|4\no|5\np|6\n"s);
 }
 
 TEST_P(OfAll, AScriptsOwnEndOfItsTransactionIsItsOwnAffair) {

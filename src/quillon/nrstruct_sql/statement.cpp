@@ -160,7 +160,7 @@ void Statement::note_effects() const {
 void Statement::note_parts() const {
     const DriverFacts& driver = connection_->driver;
     if (driver.dialect == Dialect::postgresql) return; // it undoes everything
-    if (driver.dialect == Dialect::sqlite) {           // only violated constraints can leave a part, by OR FAIL or RAISE(FAIL)
+    if (driver.dialect == Dialect::sqlite) {           // a part is to stay only after OR FAIL and RAISE(FAIL)
         constexpr std::int32_t constraint = 19, mismatch = 20;
         const std::int32_t error = sql_3x::utils::Get_Error_Text(nullptr, nullptr, handle_).code;
         if (error != constraint && error != mismatch) return;

@@ -208,6 +208,10 @@ bool Commit(TDBCONNECTION& connection) { return end_transaction(connection, SQL_
 bool Try_Rollback(TDBCONNECTION& connection) { return end_transaction(connection, SQL_ROLLBACK); }
 void Rollback(TDBCONNECTION& connection) { end_transaction(connection, SQL_ROLLBACK); }
 
+void end_empty_transaction(TDBCONNECTION& connection) {
+    if (!connection.auto_commit && connection.transaction.is_empty()) Rollback(connection);
+}
+
 void roll_back_silently(TDBCONNECTION& connection) {
     if (may_be_asked(connection) && !SQL_SUCCEEDED(roll_back(connection)) && begin_if_ended(connection)) roll_back(connection);
 }

@@ -33,6 +33,10 @@ bool Commit(TDBCONNECTION& connection);
 bool Try_Rollback(TDBCONNECTION& connection);
 void Rollback(TDBCONNECTION& connection);
 
+// Gives back the locks of a client's database transaction that has no work yet. This is a rollback: whatever a failed statement
+// may have left, only the client commits.
+void end_empty_transaction(TDBCONNECTION& connection);
+
 // Rolls back what the driver takes for an open transaction, before the connection is closed. Nothing is reported.
 void roll_back_silently(TDBCONNECTION& connection);
 

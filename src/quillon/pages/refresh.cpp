@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "client/connection/send.h"
+#include "foundation/clocks/elapsed_time.h"
 #include "process/threads/periodic_actions.h"
 #include "quillon/pages/browser.h"
 #include "quillon/pages/executors.h"
@@ -68,7 +69,7 @@ public:
 
     bool Execute() override {
         if (*written_ == client::not_yet && !browser_->Doomed) return false;
-        Forward_Postponed(browser_, batch_); // if the worker has ended, the browser has, too
+        Forward_Refresh(browser_, batch_); // if the worker has ended, the browser has, too
         return true;
     }
 
@@ -79,12 +80,14 @@ private:
 };
 
 // Whether the last page that the browser has got unasked still waits for the network.
-bool has_page_waiting(const TOPENHANDLE& handle) {
-    if (!handle.last_refresh) return false;
-    // A network that is fast enough needs less. After this time, the worker does not wait: it can have many browsers.
+bool has_page_waiting(const TOPENHANDLE& handle) { return handle.last_refresh && *handle.last_refresh == client::not_yet; }
+
+// Gives the network a moment to send this page. It is counted from the first of the pages that have followed each other at
+// once. So these cannot keep the network busy all the time, nor the worker, which can have many browsers.
+void wait_for_network(const TOPENHANDLE& handle) {
     constexpr std::chrono::milliseconds moment{20};
     const auto rest = handle.refreshed + moment - std::chrono::steady_clock::now();
-    return !client::Wait_Until(handle.last_refresh, std::chrono::ceil<std::chrono::milliseconds>(rest));
+    client::Wait_Until(handle.last_refresh, std::chrono::ceil<std::chrono::milliseconds>(rest));
 }
 
 // The postponed refresh stands for all later changes, so it also keeps their batches until it is done, or will never be.
@@ -103,18 +106,24 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
     TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
     const bool is_open = handle && handle->Det == wanted && !wanted->Doomed;
-    if (element.refresh_queued) {
-        const auto batches = is_open ? handle->postponed.lock() : nullptr;
-        if (batches && element.refresh->TransactId != 0) batches->push_back(element.refresh);
+    if (!is_open) return;
+    if (element.arrival < handle->renewed)
+        return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped"); // this change is shown already
+    const auto batches = handle->postponed.lock();
+    if (batches && batches->front() != element.refresh) {
+        if (element.refresh->TransactId != 0) batches->push_back(element.refresh);
         return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
     }
     // Nobody waits for these pages. If the table changes faster than the network can carry them, they would fill the queue, and
     // everybody's answers would wait behind them.
-    if (is_open && has_page_waiting(*handle)) return postpone(*handle, element.refresh);
-    wanted->refresh_queued = false; // later changes need another refresh
-    if (!is_open || !handle->browser || !wanted->auto_refresh) return;
+    const bool follows_at_once = has_page_waiting(*handle);
+    if (follows_at_once) wait_for_network(*handle);
+    if (has_page_waiting(*handle)) return postpone(*handle, element.refresh);
+    handle->postponed.reset(); // later changes need another refresh
+    if (!handle->browser || !wanted->auto_refresh) return;
     if (handle->browser->condition == empty_condition || !is_defined(*wanted->table)) return;
 
+    handle->renewed = rt_util::Now();
     renew(worker, *handle);
     if (wanted->Doomed) return; // its client has ended it meanwhile, and may have another browser with this id
     const mess32::THEADER& header = handle->browser->request_header;
@@ -122,7 +131,7 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     const client::TimeToCome before = client::When_Written();
     worker.answer({std::move(page), header.priority, wanted->user});
     handle->last_refresh = client::When_Written();
-    handle->refreshed = std::chrono::steady_clock::now();
+    if (!follows_at_once) handle->refreshed = std::chrono::steady_clock::now();
     handle->browser->shown.note_sent(before, handle->last_refresh);
     worker.at(U_AFTERREFRESH(0));
 }

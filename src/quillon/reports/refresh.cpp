@@ -19,7 +19,9 @@ bool wants_refresh(const TTRANSDETAIL& handle, const TREFRESHPAR& refresh) {
     return !handle.Doomed && (refresh.user == 0 || handle.user == refresh.user) && handle.auto_refresh;
 }
 
-bool forward(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch, bool is_queued) {
+} // namespace
+
+bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
     auto message = std::make_unique<m::db::CREFRESHTAB>();
     message->DbTableId = browser->table->id;
     message->TransactId = batch->TransactId;
@@ -29,18 +31,7 @@ bool forward(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr
     request->handle = browser;
     request->refresh = batch;
     request->kernel_connection = browser->kernel_connection;
-    request->refresh_queued = is_queued;
     return Queue_Request(*browser->con, request);
-}
-
-} // namespace
-
-bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
-    return forward(browser, batch, browser->refresh_queued.exchange(true));
-}
-
-bool Forward_Postponed(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch) {
-    return forward(browser, batch, false);
 }
 
 std::int32_t Refresh_Table(const TREFRESHPAR& refresh) {

@@ -29,8 +29,6 @@ std::int32_t Refresh_Table(const TREFRESHPAR& refresh);
 
 // Queues a refresh to one browser. Returns false if the browser's worker has just ended.
 bool Forward_Refresh(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch);
-// Queues a refresh again that its worker has postponed. Until then, all others have been skipped.
-bool Forward_Postponed(const std::shared_ptr<TTRANSDETAIL>& browser, const std::shared_ptr<const TREFRESHBATCH>& batch);
 
 // Refreshes all tables after a change of definitions. Only those with a browser or a trigger need it.
 void Refresh_All_Tables(const std::string& Comment);

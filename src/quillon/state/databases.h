@@ -67,10 +67,11 @@ struct TDBDETAIL {
     // Held while a permanent connection logs in, so that they do so one at a time. Requests don't wait for this lock.
     synchro::TCRITICALSECTION connect_lock{synchro::LockPlace::connect};
 
-    // Guards the next two, and every change of who a connection is for (worker_record.h).
+    // Guards the next three, and every change of who a connection is for (worker_record.h).
     synchro::TCRITICALSECTION lock{synchro::LockPlace::one_database};
     table::tree::TTREE<CLOGCONNECT> connects;
     std::int32_t connection_counter = 0; // where the search for a free worker number begins
+    std::string context_refusal;         // where and why the last session was refused its table `process_params_table`
 };
 
 struct CDB_CONNECTOBJ {

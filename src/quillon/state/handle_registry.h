@@ -69,10 +69,9 @@ struct TTRANSDETAIL : THANDLEFACTS {
     // Whether the handle may write at this moment: the table's access right may have been taken away since it was opened.
     bool may_write_now() const;
 
-    std::atomic<bool> Doomed = false;         // its client has ended it
-    std::atomic<bool> bBindIn = false;        // its statement takes parameters
-    std::atomic<bool> auto_refresh = true;    // of a browser
-    std::atomic<bool> refresh_queued = false; // of a browser: a refresh waits for the worker, or for the network
+    std::atomic<bool> Doomed = false;      // its client has ended it
+    std::atomic<bool> bBindIn = false;     // its statement takes parameters
+    std::atomic<bool> auto_refresh = true; // of a browser
     // Outside of database transactions: the browsers of the handle's table have not been told of its changes yet.
     std::atomic<bool> refresh_pending = false;
 };

@@ -60,7 +60,6 @@ struct TMSGQUEUEEL {
     std::shared_ptr<TTRANSDETAIL> handle;           // the worker looks in its own table whether it is still open
     std::unique_ptr<platform::NamelessFile> upload; // the bytes of a BLOB that has come in blocks
     std::shared_ptr<const TREFRESHBATCH> refresh;
-    bool refresh_queued = false;         // the browser has an earlier refresh in the queue, so this one can be skipped
     bool any_connection = false;         // of its pool can execute it, and may take it out of the queue
     std::atomic<bool> has_ended = false; // its client has ended the handle that it is to open
     std::int64_t arrival = rt_util::Now();

@@ -59,13 +59,13 @@ std::shared_ptr<const TTABLECOLUMNS> read_columns(const TTABLEDEFINITIONS& defin
                           .user = connection.user};
     if (columns.structure) {
         auto catalogue = GetColumnDescript(connection, connection.user, name, columns.structure->columns, false, caller);
+        if (connection.driver.refuses_to_write_after_reading) end_empty_transaction(connection);
         if (!catalogue) {
             if (threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty())
                 threadvalue_errormsg::Set_SQL_Error(0,
                                                     "no columns of table " + columns.qualified_name + " found in the database");
             return nullptr;
         }
-        if (connection.driver.refuses_to_write_after_reading && connection.transaction.is_empty()) Commit(connection);
         columns.descriptions = std::move(catalogue->descriptions);
         log_differences(connection, columns);
     }

@@ -145,8 +145,6 @@ bool WorkerConnection::is_off() const { return Is_Not_Open(con) && con.parameter
 void WorkerConnection::refuse_off(const TMSGQUEUEEL& request) {
     const TOPENHANDLE* const handle = con.handles.find(request.fields().Handle);
     if (handle && handle->Det->Doomed) Close_Transaction(*this, handle->Det->id, true);
-    // No refresh of the browser is in the queue any more. The next one must not be skipped.
-    if (request.refresh && !request.refresh_queued) request.handle->refresh_queued = false;
     Refuse(request, {.result = mess32::TRESULTCODE::QLN_OFF});
     con.queue.done(request);
 }

@@ -100,7 +100,7 @@ void WorkerConnection::CloseTrans() {
 bool WorkerConnection::is_broken() {
     if (IsConnectionBroken(con)) return true;
     end_idle_transaction();
-    if (!con.auto_commit && con.transaction.is_empty()) Commit(con); // the next client's database transaction would continue it
+    end_empty_transaction(con); // the next client's database transaction would continue it
     return false;
 }
 

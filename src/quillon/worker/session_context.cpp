@@ -44,8 +44,10 @@ std::string with_table(std::string_view before, std::string_view behind = {}) {
 
 using Result = SessionContext::Result;
 
-// Does the same as `Exec_Direct_Once`, but tells these failures apart.
-Result execute(TCONDETAIL& con, std::string_view text, std::initializer_list<std::string_view> values = {}) try {
+// Does the same as `Exec_Direct_Once`, but tells these failures apart. If the result is `refused`, `refusal` gets the
+// database's reason.
+Result execute(TCONDETAIL& con, std::string_view text, std::initializer_list<std::string_view> values = {},
+               std::string* refusal = nullptr) try {
     const SqlText sql(text);
     Parameters parameters;
     Statement statement; // destroyed before the values
@@ -58,20 +60,31 @@ Result execute(TCONDETAIL& con, std::string_view text, std::initializer_list<std
     // PostgreSQL's driver reports an error of its own if its savepoint before the statement was cancelled.
     const bool is_aborted = error.starts_with("(25P02)") || (con.kind == TDATABASEKIND::DB_PGSQL && error.starts_with("(HY"));
     if (was_interrupted || is_aborted) return Result::interrupted;
-    return error.starts_with("(25006)") ? Result::read_only : Result::refused;
+    if (error.starts_with("(25006)")) return Result::read_only;
+    if (refusal) *refusal = " " + error;
+    return Result::refused;
 } catch (const errors::Failure&) {
     return Result::refused; // no database accepts such a text
+}
+
+// Whether the database's last session was refused its table in the same way. The text is empty if this one was not refused.
+bool is_repeated(const TCONDETAIL& con, const std::string& refusal) {
+    const std::string all = refusal.empty() ? "" : std::string(con.data_source) + refusal;
+    const synchro::Guard guard(con.database->lock);
+    return std::exchange(con.database->context_refusal, all) == all && !refusal.empty();
 }
 
 Result create_table(TCONDETAIL& con) {
     const std::string type = Param_Column_Type(con.kind);
     const std::string columns = " (" + QuoteIdentifier(con, "PARAM_NAME") + type + " NOT NULL PRIMARY KEY," +
                                 QuoteIdentifier(con, "PARAM_VALUE") + type + " NOT NULL) ON COMMIT PRESERVE ROWS";
-    const Result result = execute(con, with_table("CREATE GLOBAL TEMPORARY TABLE ", columns));
+    std::string refusal;
+    const Result result = execute(con, with_table("CREATE GLOBAL TEMPORARY TABLE ", columns), {}, &refusal);
+    const bool is_known = is_repeated(con, refusal); // some databases never have such tables
     if (result == Result::done) {
         Db_Log(con, Db_Context_Prefix(con) + " Temporary table was created.");
-    } else {
-        Log_Request_Error(con, Db_Context_Prefix(con) + " Cannot create temporary table!");
+    } else if (!is_known) {
+        Log_Request_Error(con, Db_Context_Prefix(con) + " Cannot create temporary table!" + refusal);
     }
     return result;
 }
@@ -160,8 +173,9 @@ bool SessionContext::update(TCONDETAIL& con, TCONTEXTKIND kind, const Context& c
         if (result == Result::interrupted) result = rewrite(con, context, commits, shown);
         trace += (context ? ";set" + shown : ";del") + ";" + std::string(boolean::image(result == Result::done));
         if (context && result != Result::done) {
-            Log_Request_Error(con,
-                              Db_Context_Prefix(con) + " Cannot update all parameters of dbCtxId =" + tag_of(owner_) + "!");
+            if (is_possible_) // otherwise `create_table` has reported it
+                Log_Request_Error(con,
+                                  Db_Context_Prefix(con) + " Cannot update all parameters of dbCtxId =" + tag_of(owner_) + "!");
         } else if (context && debuginfo::Is_On(context_categories.details)) {
             Db_Log(con, Db_Context_Prefix(con) + " SET PARAMS" + shown + " of dbCtxId =" + tag_of(owner_));
         }
@@ -218,7 +232,7 @@ bool SessionContext::stays_read_only(TCONDETAIL& con) {
     if (con.only_reads && rt_util::Seconds_Since(read_only_) < pause) return true;
     read_only_ = is_read_only(con) ? rt_util::Now() : 0;
     // At the beginning of its database transaction, the client can still choose the isolation level, but not after a query.
-    if (!con.auto_commit && con.transaction.is_empty()) Commit(con);
+    end_empty_transaction(con);
     return read_only_ != 0;
 }
 

@@ -54,10 +54,8 @@ TEST_F(Refreshes, ReachTheBrowsersThatWantThem) {
     const auto first = con->queue.next(0);
     ASSERT_NE(first, nullptr);
     EXPECT_EQ(first->fields().Comment, "import");
-    EXPECT_FALSE(first->refresh_queued);
     EXPECT_EQ(refreshed(), std::vector{2});
     EXPECT_EQ(Refresh_Table({.table_id = 900, .user = 5, .refreshed = true}), 1);
-    EXPECT_TRUE(con->queue.next(0)->refresh_queued);
     EXPECT_EQ(Refresh_Table({.table_id = 902}), 0);
     EXPECT_EQ(noticed(), (Notices{{900, TTABOPERATION::TAB_CHANGED},
                                   {900, TTABOPERATION::TAB_DB_REFRESH_TABLE},

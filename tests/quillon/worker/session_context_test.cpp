@@ -167,11 +167,37 @@ TEST_F(SessionContexts, AreTriedOnceInASessionThatCannotHaveTheirTable) {
     const std::vector<std::size_t> one_attempt{3, 0, 0}; // of DELETE, CREATE and COMMIT
     log_lines();
     EXPECT_EQ(attempts(), one_attempt);
-    EXPECT_EQ(log_lines().size(), 2U);
+    EXPECT_EQ(log_lines().size(), 1U);
     EXPECT_EQ(attempts(), std::vector<std::size_t>(3));
     CloseDatabase(worker.con, true);
     EXPECT_EQ(worker.make_ready(), Readiness::ready);
     EXPECT_EQ(attempts(), one_attempt);
+}
+
+// With the usual parameters, nearly every request has a session of its own.
+TEST_F(SessionContexts, ReportOnceWhyADatabaseRefusesTheirTable) {
+    const ScriptedDriver driver;
+    declare(ann, {{"A", "1"}});
+    std::int32_t connect_id = 0;
+    const auto reported = [&](const std::string& answer) { // by a new session
+        Worker worker(plant.con(--connect_id));
+        EXPECT_EQ(worker.make_ready(), Readiness::ready);
+        log_lines();
+        driver.add("answer SQLExecDirectW ERROR 42S02 0 no table\nanswer SQLExecDirectW " + answer + "\n");
+        worker.set_context(TCONTEXTKIND::SQL_FETCH, 7, ann);
+        return log_lines();
+    };
+    const std::string start = "con 1: Norda_PROCESS_PARAMS - Cannot ", no_table = start + "create temporary table!";
+    const Lines refusal{no_table + " (42000)no right ErrorCode= 0"};
+    const Lines read_only{no_table, start + "update all parameters of dbCtxId =DbCtx[ 5; 7]!"};
+    EXPECT_EQ(reported("ERROR 42000 0 no right"), refusal);
+    EXPECT_EQ(reported("ERROR 42000 0 no right"), Lines{});
+    EXPECT_EQ(reported("ERROR 25006 0 standby"), read_only);
+    EXPECT_EQ(reported("ERROR 25006 0 standby"), read_only);
+    EXPECT_EQ(reported("SUCCESS"), Lines{});
+    EXPECT_EQ(reported("ERROR 42000 0 no right"), refusal);
+    define("", add_data_source("scripted", ""));
+    EXPECT_EQ(reported("ERROR 42000 0 no right"), refusal);
 }
 
 // The trace shows the version of the owner's parameters that the table had before, and the one that it has now.
