@@ -159,7 +159,7 @@ TEST_P(Refreshes, FollowEachOtherAtOnceOverAFastNetwork) {
     };
     int late = late_changes();
     // If each waited for its turn, nearly all would be late in every attempt. A busy machine is late now and then.
-    for (int attempt = 1; attempt < 10 && late >= 8; ++attempt) late = late_changes();
+    for (int attempt = 1; attempt < 6 && late >= 8; ++attempt) late = late_changes();
     EXPECT_LT(late, 8);
     while (!run("not_refreshed b").rows.empty()) {
     }

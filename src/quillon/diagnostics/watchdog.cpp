@@ -10,6 +10,7 @@
 
 #include "console/faults/fatal_report.h"
 #include "foundation/text/numbers/image.h"
+#include "platform/memory.h"
 #include "platform/thread.h"
 #include "process/os/files_and_process.h"
 #include "quillon/diagnostics/connections.h"
@@ -83,6 +84,7 @@ void watch() try {
     for (;;) {
         std::this_thread::sleep_for(watchdog_tick.load());
         Watchdog_Check();
+        platform::return_free_memory(); // the heaps of workers that have ended would keep it
     }
 } catch (const std::exception&) {
     Log_And_Alarm(no_database, "Watchdog Task exception: ");

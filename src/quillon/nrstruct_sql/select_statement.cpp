@@ -328,7 +328,7 @@ std::unique_ptr<TSELECTSTMT> PrepareSelectStmt(TSELECTSTMT* previous, const Sele
 
 void FreeSelectStmt(TDBCONNECTION& connection, std::unique_ptr<TSELECTSTMT> record) {
     if (!record) return;
-    // Drivers store a result in many small blocks. After they are freed, this thread would keep their memory.
+    // Drivers store a result in many small blocks. This thread would keep their memory for up to a minute.
     const bool was_large = record->total_rows > 10'000;
     record.reset();
     end_reading(connection);

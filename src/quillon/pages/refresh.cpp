@@ -105,10 +105,9 @@ void postpone(TOPENHANDLE& handle, const std::shared_ptr<const TREFRESHBATCH>& b
 void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL& element) {
     const std::shared_ptr<TTRANSDETAIL>& wanted = element.handle;
     TOPENHANDLE* const handle = worker.con.handles.find(wanted->id);
-    const bool is_open = handle && handle->Det == wanted && !wanted->Doomed;
-    if (!is_open) return;
-    if (element.arrival < handle->renewed)
-        return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped"); // this change is shown already
+    if (!handle || handle->Det != wanted || wanted->Doomed) return;
+    // The last refresh has read the rows after this change.
+    if (element.arrival < handle->renewed) return Db_Trace(worker.con, "DB_REFRESH_TABLE skipped");
     const auto batches = handle->postponed.lock();
     if (batches && batches->front() != element.refresh) {
         if (element.refresh->TransactId != 0) batches->push_back(element.refresh);

@@ -31,11 +31,12 @@ struct TOPENHANDLE {
     std::unique_ptr<nrstruct_sql::TSCRIPTSTMT> script; // with the buffers of its parameters and columns
     std::shared_ptr<const TTABLECOLUMNS> columns;      // of the handle's table
     std::unique_ptr<TBROWSERSTATE> browser;            // also of a page connection
-    std::int64_t renewed = 0;                          // when its last refresh began to read the rows, as `arrival`
-    client::TimeToCome last_refresh;                   // when the page that it has sent unasked is written to the network
-    std::chrono::steady_clock::time_point
-        refreshed;                            // when it was sent, or the first of those that have followed each other at once
-    std::weak_ptr<TREFRESHBATCHES> postponed; // what the refresh that waits until then will answer
+
+    // Of a browser, for its refreshes after changes of the table:
+    std::int64_t renewed = 0;                        // when the last one began to read the rows, as `arrival`
+    client::TimeToCome last_refresh;                 // when its page is written to the network
+    std::chrono::steady_clock::time_point refreshed; // when it was sent; of several at once, the first one
+    std::weak_ptr<TREFRESHBATCHES> postponed;        // what the refresh that waits until then will answer
 };
 
 class OpenHandles {
