@@ -86,7 +86,7 @@ bool has_page_waiting(const TOPENHANDLE& handle) { return handle.last_refresh &&
 // once. So these cannot keep the network busy all the time, nor the worker, which can have many browsers.
 void wait_for_network(const TOPENHANDLE& handle) {
     constexpr std::chrono::milliseconds moment{20};
-    const auto rest = handle.refreshed + moment - std::chrono::steady_clock::now();
+    const auto rest = moment - std::chrono::nanoseconds(rt_util::Now() - handle.refreshed);
     client::Wait_Until(handle.last_refresh, std::chrono::ceil<std::chrono::milliseconds>(rest));
 }
 
@@ -130,7 +130,7 @@ void Exec_Browser_Refresh(Worker& worker, const m::db::CREFRESHTAB&, TMSGQUEUEEL
     const client::TimeToCome before = client::When_Written();
     worker.answer({std::move(page), header.priority, wanted->user});
     handle->last_refresh = client::When_Written();
-    if (!follows_at_once) handle->refreshed = std::chrono::steady_clock::now();
+    if (!follows_at_once) handle->refreshed = rt_util::Now();
     handle->browser->shown.note_sent(before, handle->last_refresh);
     worker.at(U_AFTERREFRESH(0));
 }

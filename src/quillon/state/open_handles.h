@@ -5,7 +5,6 @@
 #pragma once
 
 #include <atomic>
-#include <chrono>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -33,10 +32,10 @@ struct TOPENHANDLE {
     std::unique_ptr<TBROWSERSTATE> browser;            // also of a page connection
 
     // Of a browser, for its refreshes after changes of the table:
-    std::int64_t renewed = 0;                        // when the last one began to read the rows, as `arrival`
-    client::TimeToCome last_refresh;                 // when its page is written to the network
-    std::chrono::steady_clock::time_point refreshed; // when it was sent; of several at once, the first one
-    std::weak_ptr<TREFRESHBATCHES> postponed;        // what the refresh that waits until then will answer
+    std::int64_t renewed = 0;                 // when the last one began to read the rows; a reading of rt_util::Now()
+    std::int64_t refreshed = 0;               // when its page was sent; of several at once, the first one
+    client::TimeToCome last_refresh;          // when its page is written to the network
+    std::weak_ptr<TREFRESHBATCHES> postponed; // what the refresh that waits until then will answer
 };
 
 class OpenHandles {

@@ -59,6 +59,7 @@ std::shared_ptr<const TTABLECOLUMNS> read_columns(const TTABLEDEFINITIONS& defin
                           .user = connection.user};
     if (columns.structure) {
         auto catalogue = GetColumnDescript(connection, connection.user, name, columns.structure->columns, false, caller);
+        // Having read the catalogue, the transaction would lock others out.
         if (connection.driver.refuses_to_write_after_reading) end_empty_transaction(connection);
         if (!catalogue) {
             if (threadvalue_errormsg::SQLERROR_ATTRIBUTE.empty())

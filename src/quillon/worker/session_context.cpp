@@ -67,8 +67,9 @@ Result execute(TCONDETAIL& con, std::string_view text, std::initializer_list<std
     return Result::refused; // no database accepts such a text
 }
 
-// Whether the database's last session was refused its table in the same way. The text is empty if this one was not refused.
-bool is_repeated(const TCONDETAIL& con, const std::string& refusal) {
+// Notes why this session was refused its table; the text is empty if it was not. Returns whether the database's last session
+// was refused in the same way.
+bool note_refusal(const TCONDETAIL& con, const std::string& refusal) {
     const std::string all = refusal.empty() ? "" : std::string(con.data_source) + refusal;
     const synchro::Guard guard(con.database->lock);
     return std::exchange(con.database->context_refusal, all) == all && !refusal.empty();
@@ -80,7 +81,7 @@ Result create_table(TCONDETAIL& con) {
                                 QuoteIdentifier(con, "PARAM_VALUE") + type + " NOT NULL) ON COMMIT PRESERVE ROWS";
     std::string refusal;
     const Result result = execute(con, with_table("CREATE GLOBAL TEMPORARY TABLE ", columns), {}, &refusal);
-    const bool is_known = is_repeated(con, refusal); // some databases never have such tables
+    const bool is_known = note_refusal(con, refusal); // some databases never have such tables
     if (result == Result::done) {
         Db_Log(con, Db_Context_Prefix(con) + " Temporary table was created.");
     } else if (!is_known) {
