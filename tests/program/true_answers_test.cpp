@@ -1105,7 +1105,43 @@ TEST_F(TrueAnswersOfMariadb, ASessionThatIsOutOfStepIsLost) {
     EXPECT_EQ(rows(), at_first + "n|4\n"s);
 }
 
-// --- procedures and names of MariaDB
+// --- procedures, and names of MariaDB
+
+// A script can also copy the result of a select, with a procedure request for its rows. If the select has found nothing, the
+// result is a record without columns, like that of a call without parameters.
+TEST_P(OfAll, ATextIsExecutedOnceWhenItHasNoParameters) {
+    const bool has_procedures = !is(Engine::sqlite);
+    if (has_procedures) {
+        database.client(is(Engine::mariadb) ? "CREATE PROCEDURE p() INSERT INTO t VALUES ('p', 3);"
+                                            : "CREATE PROCEDURE p() LANGUAGE SQL AS 'INSERT INTO t VALUES (''p'', 3)';");
+    }
+    m::db::CSQL_SELECTMSG select;
+    select.DbTableId = static_cast<std::uint32_t>(words.number("PLANT"));
+    select.colKinds = {global::TUNIVALKIND::TXT};
+    select.MaxRows = 9;
+    select.Statement = "SELECT name FROM t WHERE v > 9";
+    const stand_in::Answer found = ask(kernel, select);
+    ASSERT_EQ(found.blocks.size(), 1U);
+
+    const auto call = [&](const global::TUNIVAL& parameters, const std::string& text) {
+        m::db::CSQL_EXECPROC request;
+        request.Handle = words.number("c");
+        request.procParams = parameters;
+        request.Statement = text;
+        return stand_in::outcome_of(*ask(kernel, request).message);
+    };
+    for (const global::TUNIVAL& nothing : {found.blocks[0], global::TUNIVAL()}) {
+        SCOPED_TRACE(enumeration::image(nothing.kind()));
+        const std::string text = has_procedures ? "CALL p()" : "INSERT INTO t VALUES ('p', 3)";
+        EXPECT_EQ(call(nothing, text), "OK");
+        EXPECT_EQ(call(nothing, "INSERT INTO t VALUES ('why?', 4) /* ? */"), "OK");
+        EXPECT_EQ(rows(), at_first + "p|3\nwhy?|4\n"s);
+        database.client("DELETE FROM t WHERE v > 2;");
+    }
+    EXPECT_EQ(call(found.blocks[0], "INSERT INTO t VALUES (in ?, 5)"), "OK");
+    EXPECT_NE(call({}, "INSERT INTO t VALUES (in ?, 5)"), "OK");
+    EXPECT_EQ(rows(), at_first);
+}
 
 TEST_F(TrueAnswersOfMariadb, AProcedureIsDoneWholeOrNotAtAll) {
     database.client(R"(DELIMITER //

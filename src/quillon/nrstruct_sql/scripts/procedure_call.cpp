@@ -15,6 +15,7 @@
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/scripts/parameter_directions.h"
 #include "quillon/nrstruct_sql/scripts/procedure_outputs.h"
+#include "quillon/nrstruct_sql/special_statements.h"
 #include "values/global/record.h"
 
 namespace nrstruct_sql {
@@ -95,8 +96,7 @@ public:
     }
 
     // Executes the call for each row. A failure is reported; then the statement is freed and its changes are rolled back.
-    bool execute_rows() try {
-        const std::int32_t rows = global::Rec_Rows(values_);
+    bool execute_rows(std::int32_t rows) try {
         for (row_ = 1; row_ <= rows; ++row_) {
             if (execute_row()) continue;
             operation_.give_up(statement_, D_EXECPROC(2));
@@ -232,6 +232,10 @@ private:
 } // namespace
 
 bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& connection, const Caller& caller) {
+    const bool is_left_out = values.kind() == global::TUNIVALKIND::NAN_;
+    const bool is_empty = is_left_out || (values.kind() == global::TUNIVALKIND::REC && global::Rec_Columns(values) == 0);
+    const bool has_no_parameters = is_empty && !has_word(text, connection.driver.dialect, {"?"});
+    if (is_left_out && has_no_parameters) values = global::TUNIVAL(global::TUNIVALKIND::REC);
     const bool is_record = values.kind() == global::TUNIVALKIND::REC;
     if (!is_record || global::Rec_Columns(values) > std::numeric_limits<SQLUSMALLINT>::max()) {
         refuse(connection, is_record ? "[ExecProc] too many parameters" : "[ExecProc] the parameters are no record", caller);
@@ -245,7 +249,7 @@ bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& con
         operation.give_up(call.statement(), D_EXECPROC(2));
         return false;
     }
-    const bool is_executed = call.execute_rows();
+    const bool is_executed = call.execute_rows(has_no_parameters ? 1 : global::Rec_Rows(values));
     if (connection.transaction.before_call) void_if_lost(connection);
     const bool success = is_executed && operation.free_and_commit(call.statement(), D_EXECPROC(18), D_EXECPROC(20));
     trace_sql(connection, "ExecProc end");
