@@ -249,6 +249,33 @@ TEST_F(SameValuesOfSQLite, APageFindsANumberThatIsStoredAsAText) {
     }
 }
 
+// The driver itself only accepts midnight for a date, and only whole seconds for a time of day.
+TEST_F(SameValuesOfMariaDB, ATimeIsWrittenIntoAColumnForAPartOfIt) {
+    const std::string now = "2024-06-07 10:11:12.500", later = "2024-06-08 10:11:13.250";
+    run("structure ROW v:INT part:TIMA");
+    const struct {
+        std::string name, type, now, later;
+    } tables[] = {{"dates", "DATE", "2024-06-07", "2024-06-08"}, {"times", "TIME(3)", "10:11:12.500", "10:11:13.250"}};
+    for (const auto& [name, type, stored_now, stored_later] : tables) {
+        SCOPED_TRACE(type);
+        database.client("CREATE TABLE " + name + " (v INTEGER, part " + type + " PRIMARY KEY);");
+        run("table T PLANT ROW " + name + " 2");
+        const auto rows = [&] { return database.client("SELECT * FROM " + name + " ORDER BY v;"); };
+        expect({{"insert T (1, " + now + ")", "OK"}, {"upsert T (2, " + now + ")", "OK"}, {"update T (3, " + now + ")", "OK"}});
+        EXPECT_EQ(rows(), "3|" + stored_now + "\n");
+        const stand_in::Reply read = run("read T (0, " + now + ")");
+        ASSERT_EQ(read.rows.size(), 1U) << read.outcome;
+        expect({{"update T (4, " + read.rows[0][1] + ")", "OK"}});
+        EXPECT_EQ(rows(), "4|" + stored_now + "\n");
+
+        run("pages p T 5 edit");
+        expect({{"page_update p 1 1 (5, " + later + ")", "OK"}, {"page_insert p (6, " + now + ")", "OK"}});
+        EXPECT_EQ(rows(), "5|" + stored_later + "\n6|" + stored_now + "\n");
+        expect({{"delete T (0, " + now + ")", "OK"}, {"page_delete p 1 1", "OK"}});
+        EXPECT_EQ(rows(), "");
+    }
+}
+
 TEST_F(SameValuesOfMariaDB, AnInfiniteRealIsRefused) {
     database.client("CREATE TABLE t (id INTEGER, v DECIMAL(9,2)); INSERT INTO t VALUES (1, 2.5);");
     run("structure ROW id:INT v:REAL");

@@ -36,6 +36,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .misplaces_outputs = mariadb,
         .zeroes_infinite_dates = postgresql,
         .guesses_at_times = postgresql || mariadb,
+        .refuses_parts_of_times = mariadb,
         .crashes_on_time_as_number = postgresql,
         .crashes_on_long_reals = mariadb,
 

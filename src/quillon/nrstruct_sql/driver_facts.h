@@ -110,6 +110,11 @@ struct DriverFacts {
     // time column, Quillon declares a text or number as a text, so the server itself reads it or refuses it.
     bool guesses_at_times;
 
+    // MariaDB's driver refuses to convert an absolute time to a date, unless it is midnight, or to a time of day with a
+    // fraction of a second. For a date or time column, Quillon sends the part that the column stores as a text
+    // (`Column_Spelling` in tables/rows/column_parameter.h).
+    bool refuses_parts_of_times;
+
     // PostgreSQL's driver crashes when a time is bound to a parameter that is declared as a number. For a number column,
     // Quillon declares a time as a time, and the server refuses it.
     bool crashes_on_time_as_number;

@@ -144,7 +144,11 @@ std::string spelled_for(Spelling spelling, double real) {
     return spelling == Spelling::time_of_day ? spelled_as_time(real) : spelled(real);
 }
 std::string spelled_for(Spelling spelling, const SQL_TIMESTAMP_STRUCT& timestamp) {
-    return spelling == Spelling::date ? spelled_as_date(timestamp) : spelled(timestamp);
+    if (spelling == Spelling::date) return spelled_as_date(timestamp);
+    const std::string text = spelled(timestamp);
+    const std::size_t blank = text.find(' ');
+    if (spelling == Spelling::date_alone) return text.substr(0, blank);
+    return spelling == Spelling::time_of_day ? text.substr(blank + 1) : text;
 }
 
 template <class T>

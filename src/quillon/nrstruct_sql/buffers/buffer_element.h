@@ -20,7 +20,8 @@ enum class Spelling : std::uint8_t {
     none,
     plain,
     date,        // a time at midnight is its date alone
-    time_of_day, // a duration has colons
+    date_alone,  // a time is its date alone
+    time_of_day, // a time is its time of day alone, and a duration has colons
     bit,         // a text for a bit: the characters U+0000 and U+0001, as which it is read, are the digits 0 and 1
 };
 

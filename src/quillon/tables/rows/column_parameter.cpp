@@ -24,6 +24,11 @@ bool is_misread(std::string_view text, const TCOLUMNDESCRIPT& blob_column, const
     return is_large_object || text.size() % 2 != 0 || !consists_of("0123456789ABCDEFabcdef");
 }
 
+// See `DriverFacts::refuses_parts_of_times`.
+bool needs_part_of_time(const TCOLUMNDESCRIPT& column, const DriverFacts& driver) {
+    return driver.refuses_parts_of_times && (column.sql_type == SQL_TYPE_DATE || column.sql_type == SQL_TYPE_TIME);
+}
+
 } // namespace
 
 bool Has_Column(const utility::TTABLECOLUMNS& table, std::int32_t column) {
@@ -44,7 +49,9 @@ ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& des
     const bool stays_time = description.sql_type <= 0 || (is_number && connection.driver.crashes_on_time_as_number);
     if (kind != TCOLUMNKIND::TIMA || !stays_time) type.sql_type = static_cast<SQLSMALLINT>(description.sql_type);
     const bool is_time = description.sql_type >= SQL_TYPE_DATE && description.sql_type <= SQL_TYPE_TIMESTAMP;
-    if (kind != TCOLUMNKIND::TIMA && is_time && connection.driver.guesses_at_times) type.sql_type = SQL_VARCHAR;
+    const bool is_sent_as_text = kind == TCOLUMNKIND::TIMA ? needs_part_of_time(description, connection.driver)
+                                                           : is_time && connection.driver.guesses_at_times;
+    if (is_sent_as_text) type.sql_type = SQL_VARCHAR;
     // With the type of the column, the driver would store the text as a BLOB, which is not equal to any text.
     if (kind == TCOLUMNKIND::TEXT && is_binary_type(description.sql_type) && connection.driver.has_loose_types)
         type.sql_type = SQL_VARCHAR;
@@ -64,7 +71,10 @@ ParameterType Column_Parameter_Type(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& des
 Spelling Column_Spelling(TCOLUMNKIND kind, const TCOLUMNDESCRIPT& description, const DriverFacts& driver) {
     const std::int32_t type = description.sql_type;
     switch (kind) {
-    case TCOLUMNKIND::TIMA: return driver.has_loose_types && type == SQL_TYPE_DATE ? Spelling::date : Spelling::none;
+    case TCOLUMNKIND::TIMA:
+        if (needs_part_of_time(description, driver))
+            return type == SQL_TYPE_DATE ? Spelling::date_alone : Spelling::time_of_day;
+        return driver.has_loose_types && type == SQL_TYPE_DATE ? Spelling::date : Spelling::none;
     case TCOLUMNKIND::TIMR:
         if (type == SQL_TYPE_TIME || type == SQL_TIME) return Spelling::time_of_day;
         [[fallthrough]];
