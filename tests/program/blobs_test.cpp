@@ -159,6 +159,11 @@ TEST_P(Blobs, ComeBackAsTheyWereStored) {
             EXPECT_EQ(put("PICTURES data " + block_size + " (1)", blob), "OK") << "the same bytes again";
             EXPECT_TRUE(get(line()) == hex(blob));
         }
+        // The key may also be where requests on whole rows can have it.
+        CDB_BLOB_CTRLMSG key_apart = request("PICTURES data " + block_size + " (1)");
+        key_apart.ctrlData.conditionValue = std::exchange(key_apart.ctrlData.dataValue, {});
+        EXPECT_EQ(outcome_of(*put_blob(kernel, key_apart, old)), "OK");
+        EXPECT_TRUE(stored(1) == hex(old));
         expect({{"put_blob h data " + block_size + " NULL (1)", "OK"}});
         EXPECT_EQ(stored(1), "NULL");
         EXPECT_EQ(get(line()), "NULL");

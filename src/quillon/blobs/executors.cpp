@@ -49,13 +49,14 @@ private:
         if (auto refusal = rows_.open(rows_.is_reading() ? TRESULTCODE::INVALID_ACCESS : TRESULTCODE::EDIT_DISABLE))
             return refusal;
         if (auto refusal = rows_.make_ready()) return refusal;
-        const bool is_bare_key = request_.Condition.empty() && request_.dataValue.kind() != global::TUNIVALKIND::REC;
-        const TWHERE where =
-            is_bare_key ? Where_Only_Key(rows_.columns(), request_.dataValue, con_) : rows_.condition(request_.dataValue);
+        const bool is_key_apart = request_.dataValue.kind() == global::TUNIVALKIND::NAN_;
+        const global::TUNIVAL& key = is_key_apart ? request_.conditionValue : request_.dataValue;
+        const bool is_bare_key = request_.Condition.empty() && key.kind() != global::TUNIVALKIND::REC;
+        const TWHERE where = is_bare_key ? Where_Only_Key(rows_.columns(), key, con_) : rows_.condition(key);
         if (where.text.empty()) return After_SQL_Error(TRESULTCODE::BAD_CONDITION);
         const TBLOBPLACE place{rows_.columns(), message_.blobColName, where};
         if (rows_.is_reading()) return read(place);
-        if (auto refusal = rows_.check_keys(where, request_.dataValue, is_bare_key ? 0 : 1)) return refusal;
+        if (auto refusal = rows_.check_keys(where, key, is_bare_key ? 0 : 1)) return refusal;
         return update(place);
     }
 
