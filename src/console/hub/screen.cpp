@@ -4,6 +4,7 @@
 
 #include "base/errors.h"
 #include "console/hub/screen_device.h"
+#include "platform/terminal/terminal.h"
 #include "process/diagnostics/debug_categories.h"
 
 namespace cono {
@@ -30,7 +31,9 @@ void Screen::put(const Line& line) {
 }
 
 void Screen::warn(std::string_view text) const {
-    if (enabled) cono_platform::Put_Line(text, Line_Kind::E);
+    if (enabled) return cono_platform::Put_Line(text, Line_Kind::E);
+    const auto [warning, is_new] = warnings_.emplace(text);
+    if (is_new) platform::write_output(platform::standard_error, *warning + "\n");
 }
 
 void Screen::warn_of_exception(std::string_view text) const {

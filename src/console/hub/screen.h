@@ -2,6 +2,8 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -20,7 +22,8 @@ public:
     // Writes a line or a part of a line, and the header block before the first one. Performance lines are never shown.
     void put(const Line& line);
 
-    // Writes a message of the hub itself. It is shown only on the screen.
+    // Writes a message of the hub itself, which goes into no file. If the screen is off, as in a service, it goes to the
+    // standard error output instead, but only once.
     void warn(std::string_view text) const;
     // Writes such a message, followed by the exception that is being handled.
     void warn_of_exception(std::string_view text) const;
@@ -29,6 +32,7 @@ private:
     std::string begin_of(const Line& line) const;
 
     const Header& header_;
+    mutable std::set<std::string, std::less<>> warnings_; // those that the standard error output has got
     bool header_shown_ = false;
     std::array<bool, 5> inside_line_{}; // for each kind: a part of a line was shown, but not its end
 };

@@ -10,6 +10,7 @@ namespace platform {
 
 inline constexpr int standard_input = 0;
 inline constexpr int standard_output = 1;
+inline constexpr int standard_error = 2;
 
 // Opens /dev/null for each standard stream that the process was started without. Otherwise, the next file or connection would
 // get the number of this stream, and output would be written into it. To be called before anything else is opened.

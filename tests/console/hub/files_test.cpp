@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -203,6 +204,17 @@ TEST_F(LogFiles, WarnOfLinesThatTheyCannotTake) {
     fs::create_directory(logs());
     fs::create_symlink("/dev/full", path("QLN-SELF.log"));
     EXPECT_TRUE(warned("FILE.PUT: DEVICE_ERROR "));
+}
+
+// A service has no screen, and its log may be the fault.
+TEST_F(LogFiles, WarnOnceOfEachFaultWhenThereIsNoScreen) {
+    std::ofstream(logs()) << "no directory";
+    cono::EnableScreen(false);
+    testing::internal::CaptureStderr();
+    for (int time = 0; time < 3; ++time) put("lost");
+    const std::string warning = testing::internal::GetCapturedStderr();
+    EXPECT_TRUE(warning.starts_with("CONO::WARNING:FILE.STAGE1: " + path("QLN-SELF.log") + " ")) << warning;
+    EXPECT_EQ(std::ranges::count(warning, '\n'), 1) << warning;
 }
 
 TEST(LogFileNames, TellProcessesApart) {
