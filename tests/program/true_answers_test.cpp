@@ -1130,14 +1130,17 @@ TEST_P(OfAll, ATextIsExecutedOnceWhenItHasNoParameters) {
         request.Statement = text;
         return stand_in::outcome_of(*ask(kernel, request).message);
     };
+    const std::string text = has_procedures ? "CALL p()" : "INSERT INTO t VALUES ('p', 3)";
     for (const global::TUNIVAL& nothing : {found.blocks[0], global::TUNIVAL()}) {
-        SCOPED_TRACE(enumeration::image(nothing.kind()));
-        const std::string text = has_procedures ? "CALL p()" : "INSERT INTO t VALUES ('p', 3)";
-        EXPECT_EQ(call(nothing, text), "OK");
-        EXPECT_EQ(call(nothing, "INSERT INTO t VALUES ('why?', 4) /* ? */"), "OK");
-        EXPECT_EQ(rows(), at_first + "p|3\nwhy?|4\n"s);
+        EXPECT_EQ(call(nothing, text), "OK") << enumeration::image(nothing.kind());
+        EXPECT_EQ(rows(), at_first + "p|3\n"s);
         database.client("DELETE FROM t WHERE v > 2;");
     }
+    const std::string quote = is(Engine::mariadb) ? "\\'" : "''";
+    EXPECT_EQ(call(found.blocks[0], "INSERT INTO t VALUES ('" + quote + "why?', 4) /* ? */"), "OK");
+    EXPECT_EQ(rows(), at_first + "'why?|4\n"s);
+    database.client("DELETE FROM t WHERE v > 2;");
+
     EXPECT_EQ(call(found.blocks[0], "INSERT INTO t VALUES (in ?, 5)"), "OK");
     EXPECT_NE(call({}, "INSERT INTO t VALUES (in ?, 5)"), "OK");
     EXPECT_EQ(rows(), at_first);

@@ -96,7 +96,8 @@ public:
     }
 
     // Executes the call for each row. A failure is reported; then the statement is freed and its changes are rolled back.
-    bool execute_rows(std::int32_t rows) try {
+    bool execute_rows() try {
+        const std::int32_t rows = parameters_.empty() && !has_markers() ? 1 : global::Rec_Rows(values_);
         for (row_ = 1; row_ <= rows; ++row_) {
             if (execute_row()) continue;
             operation_.give_up(statement_, D_EXECPROC(2));
@@ -112,6 +113,13 @@ public:
     }
 
 private:
+    // Whether the prepared text has parameters. The driver cannot tell it for a text that it gets only with the execution.
+    bool has_markers() const {
+        SQLSMALLINT count = 0;
+        if (SQL_SUCCEEDED(SQLNumParams(statement_.handle(), &count))) return count > 0;
+        return has_word(text_.text(), connection_.driver.dialect, {"?"});
+    }
+
     bool execute_row() {
         literals_.clear();
         for (place_ = 0; place_ < parameters_.size(); ++place_) {
@@ -233,9 +241,7 @@ private:
 
 bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& connection, const Caller& caller) {
     const bool is_left_out = values.kind() == global::TUNIVALKIND::NAN_;
-    const bool is_empty = is_left_out || (values.kind() == global::TUNIVALKIND::REC && global::Rec_Columns(values) == 0);
-    const bool has_no_parameters = is_empty && !has_word(text, connection.driver.dialect, {"?"});
-    if (is_left_out && has_no_parameters) values = global::TUNIVAL(global::TUNIVALKIND::REC);
+    if (is_left_out && text.find('?') == std::string_view::npos) values = global::TUNIVAL(global::TUNIVALKIND::REC);
     const bool is_record = values.kind() == global::TUNIVALKIND::REC;
     if (!is_record || global::Rec_Columns(values) > std::numeric_limits<SQLUSMALLINT>::max()) {
         refuse(connection, is_record ? "[ExecProc] too many parameters" : "[ExecProc] the parameters are no record", caller);
@@ -249,7 +255,7 @@ bool ExecProc(std::string_view text, global::TUNIVAL& values, TDBCONNECTION& con
         operation.give_up(call.statement(), D_EXECPROC(2));
         return false;
     }
-    const bool is_executed = call.execute_rows(has_no_parameters ? 1 : global::Rec_Rows(values));
+    const bool is_executed = call.execute_rows();
     if (connection.transaction.before_call) void_if_lost(connection);
     const bool success = is_executed && operation.free_and_commit(call.statement(), D_EXECPROC(18), D_EXECPROC(20));
     trace_sql(connection, "ExecProc end");

@@ -13,8 +13,8 @@ namespace nrstruct_sql {
 // the time of the execution. A cell of a kind that no column has goes in as NULL or 0, and comes back as a cell without `VALID`
 // of its parameter's kind.
 //
-// A text without markers is executed once if the record has no columns or there is none. But a text with markers is not
-// executed for such a record, because this is also the result of a select that has found nothing.
+// A text without markers is executed once for a record without columns, or for none (`NAN`). But a text with markers is not
+// executed for a record without columns, because this is also the result of a select that has found nothing.
 //
 // A failure is reported. If the connection commits by itself, the changes of all rows are rolled back, but the outputs that are
 // already in the record stay. The connection is repaired only if the allocation or the preparation fails. Throws an exception
