@@ -8,8 +8,8 @@
 // seconds, the size of the file is checked. If the file is too large, it becomes the overflow file (see `LogPaths`), and a new
 // one begins.
 //
-// The functions do not throw. If a line cannot be written to a file, it is missing there, and a warning is shown on the screen.
-// The next line tries again.
+// The functions do not throw. If a line cannot be written to a file, it is missing there, and the reason is reported by
+// `Screen::warn`. The next line tries again.
 #pragma once
 
 #include <array>

@@ -6,7 +6,7 @@
 //
 // Before the outputs are set up, the hub stores the last 101 lines. Later it writes them to the files and the buffer, and the
 // warnings and errors among them also to the screen. The functions do not throw: if a line cannot be written, the fault is
-// reported on the screen, and the line is lost.
+// reported (`Screen::warn`), and the line is lost.
 #pragma once
 
 #include <cstdint>

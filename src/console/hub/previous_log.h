@@ -2,7 +2,7 @@
 // run. It exists until the kernel has received it or the next run begins. "QLN-SELF.his.log" contains the logs of all runs
 // before.
 //
-// A log is deleted only after its lines have been copied to another file. Failures are shown as warnings on the screen.
+// A log is deleted only after its lines have been copied to another file. Failures are reported by `Screen::warn`.
 #pragma once
 
 #include <string>

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -32,7 +31,7 @@ private:
     std::string begin_of(const Line& line) const;
 
     const Header& header_;
-    mutable std::set<std::string, std::less<>> warnings_; // those that the standard error output has got
+    mutable std::set<std::string> warnings_; // those that were sent to the standard error output
     bool header_shown_ = false;
     std::array<bool, 5> inside_line_{}; // for each kind: a part of a line was shown, but not its end
 };
