@@ -10,6 +10,7 @@
 #include "console/monitors/database_trace.h"
 #include "foundation/clocks/elapsed_time.h"
 #include "foundation/text/letters/case_map.h"
+#include "foundation/text/numbers/image.h"
 #include "platform/process_figures.h"
 #include "platform/thread.h"
 #include "quillon/nrstruct_sql/direct.h"
@@ -44,6 +45,16 @@ const TCOLUMNDESCRIPT* find_column(const TTABLECOLUMNS& columns, std::string_vie
     return description.found ? &description : nullptr;
 }
 
+// Whether the structure now has another time in the place of the time column. Then nobody knows which of the two is meant: if
+// the table was defined for this structure before it arrived, the name was looked up in the earlier one, and is wrong.
+bool has_other_time_in_place(const CCLEARTABLEOBJ& table, const CSTRUCTTYPDETAIL& structure) {
+    const auto place = static_cast<std::size_t>(table.definition->table.DB_DeepCol - 1);
+    if (place >= structure.columns.size()) return false;
+    const auto& column = structure.columns[place];
+    return column.kind == global::TCOLUMNKIND::TIMA &&
+           !krvu::sfutf8::utils::Equal_Ignore_Case(column.column_name, table.time_column);
+}
+
 // Returns a condition for columns that can contain any text. Without it, values such as 17 or '01.01.2999' would count as less
 // than every time. A time with a time zone ("Z", "+" or "-" after it) is also excluded, because it means another time than the
 // text shows.
@@ -62,6 +73,9 @@ std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, std::st
     if (!columns->structure) return error("error querying structure definition information");
 
     const std::string name(table.time_column);
+    if (has_other_time_in_place(table, *columns->structure))
+        return error("column" + number::image(table.definition->table.DB_DeepCol) + " is no longer " + name +
+                     ", correct its number and define the table again");
     const TCOLUMNDESCRIPT* const column = find_column(*columns, name);
     if (!column) return error("time column " + name + " not present in database");
     if (!Can_Hold_Time(*column)) return error("time column " + name + " holds no time in database");

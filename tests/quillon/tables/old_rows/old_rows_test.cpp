@@ -283,9 +283,13 @@ TEST_F(OldRows, TheColumnIsKnownByItsName) {
     database.client("CREATE TABLE t (id INTEGER, taken TIMESTAMP, checked TIMESTAMP); INSERT INTO t VALUES (1, " +
                     ago(2 * day) + ", " + ago(0) + "), (2, " + ago(0) + ", " + ago(2 * day) + ")");
     define_table("t");
-    define_structure({{"id", INT}, {"checked", TIMA}});
+    define_structure({{"id", INT}});
     EXPECT_EQ(clear(), Lines{error + "time column taken not present in database"});
-    define_structure({{"checked", TIMA}, {"id", INT}, {"taken", TIMA}});
+    // The table may have been defined for this structure before it arrived. Then its time column is `checked`.
+    define_structure({{"id", INT}, {"checked", TIMA}, {"taken", TIMA}});
+    EXPECT_EQ(clear(), Lines{error + "column 2 is no longer taken, correct its number and define the table again"});
+    EXPECT_EQ(ids("t"), "1\n2\n");
+    define_structure({{"checked", TIMA}, {"id", INT}, {"TAKEN", TIMA}});
     EXPECT_EQ(clear(), Lines{done});
     EXPECT_EQ(ids("t"), "2\n");
 
