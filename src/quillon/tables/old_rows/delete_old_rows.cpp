@@ -62,8 +62,7 @@ bool ExecPeriodicDelete(std::string_view text, TDBCONNECTION& connection, std::i
     const SqlText sql(text);
     global::TUNIVAL limit(global::TUNIVALKIND::TMA, limit_for(depth, connection));
     limit.status = global::TSTATUSBIT::VALID;
-    // Before this time, there are no valid times, so no row is old enough. With a later limit instead, rows with the "zero"
-    // dates of some databases would be deleted, although they are not older than the time depth.
+    // Before this time, there are no valid times, so no row is old enough.
     if (limit.real() < earliest_limit) return true;
 
     DINFO parameter;

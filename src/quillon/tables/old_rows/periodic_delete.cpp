@@ -80,8 +80,11 @@ std::string delete_rows(const CCLEARTABLEOBJ& table, OwnConnection& own, std::st
     if (!column) return error("time column " + name + " not present in database");
     if (!Can_Hold_Time(*column)) return error("time column " + name + " holds no time in database");
 
-    if (own.con.driver.has_loose_types || is_any_text_type(column->sql_type))
-        statement += only_plain_times(QuoteIdentifier(own.con, name));
+    const std::string quoted_name = QuoteIdentifier(own.con, name);
+    // There are no valid times before 1901-01-02. An earlier date, such as 0000-00-00 or 1900-01-01, means that the row has no
+    // time. Databases with an unknown dialect may not understand a date in this form.
+    if (own.con.driver.dialect != sql_text::Dialect::unknown) statement += " AND " + quoted_name + ">='1901-01-02'";
+    if (own.con.driver.has_loose_types || is_any_text_type(column->sql_type)) statement += only_plain_times(quoted_name);
 
     // Check this as late as possible, because the login and the catalogue can take a long time.
     const bool is_done = is_still_wanted(table) &&

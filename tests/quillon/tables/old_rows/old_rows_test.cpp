@@ -148,13 +148,21 @@ TEST_P(OldRowsOfDatabases, GoOnlyWhereTheColumnHoldsTimes) {
         EXPECT_EQ(ids("other"), "1\n") << type;
     }
 
-    create("ancient", time_type(), {"'1900-01-01 00:00:00'", "'1950-01-01 00:00:00'"});
+    create("ancient", time_type(), {"'1910-01-01 00:00:00'", "'1950-01-01 00:00:00'"});
     define_table("ancient", 2'147'483'647);
     EXPECT_EQ(clear(), Lines{done});
     EXPECT_EQ(ids("ancient"), "1\n2\n");
     define_table("ancient", 110 * 365 * 24);
     EXPECT_EQ(clear(), Lines{done});
     EXPECT_EQ(ids("ancient"), "2\n");
+}
+
+TEST_P(OldRowsOfDatabases, StayWhenAVeryEarlyDateMeansNoTime) {
+    const std::string earliest = database.engine() == Engine::postgresql ? "'-infinity'" : "'0000-00-00 00:00:00'";
+    create("t", time_type(), {earliest, "'1900-01-01 00:00:00'", "'1901-01-01 00:00:00'", ago(2 * day)});
+    define_table("t");
+    EXPECT_EQ(clear(), Lines{done});
+    EXPECT_EQ(ids("t"), "1\n2\n3\n");
 }
 
 TEST_P(OldRowsOfDatabases, TextsThatAreNoTimesStay) {
