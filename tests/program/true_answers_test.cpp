@@ -130,6 +130,33 @@ TEST_F(TrueAnswersOfMariadb, AValueThatTheServerRefusesWithAWarningsStateFails) 
     EXPECT_EQ(rows(), at_first);
 }
 
+// The server would take the number at the beginning of the text, or 0. A script that reads a NULL gets an empty text.
+TEST_F(TrueAnswersOfMariadb, AKeyThatIsNoNumberFindsNone) {
+    database.client("SET sql_mode = ''; CREATE TABLE batches (batch BIGINT, made DATE, open BIT(1), v INTEGER);"
+                    "INSERT INTO batches VALUES (0, 0, 0, 0), (4711, '2024-02-29', 1, 0), (NULL, NULL, NULL, 0);");
+    const auto batches = [&] { return database.client("SELECT batch, v FROM batches;"); };
+    const std::string before = batches();
+    run("structure BATCH batch:TEXT made:TEXT open:TEXT v:INT");
+    run("table B PLANT BATCH batches 1");
+    run("table D PLANT BATCH batches 2");
+    run("table O PLANT BATCH batches 3");
+    for (const std::string key : {"B ('4711/2'", "B (''", "B ('NaN'", "D ('', ''", "O ('', '', ''", "O ('', '', 'no'"}) {
+        SCOPED_TRACE(key);
+        expect({{"read " + key + ")", "OK"}, {"delete " + key + ")", "OK"}});
+        expect_failure("update " + key + ")", "no rows");
+    }
+    EXPECT_EQ(batches(), before);
+    expect({{"update B ('4711.0', '2024-02-29', NULL, 5)", "OK"}, {"delete B (' 0\n')", "OK"}});
+    EXPECT_EQ(batches(), "4711|5\nNULL|0\n");
+
+    // Without the strict mode, the server stores 0 for an empty text. The page still finds the row that it has written.
+    run("database LOOSE " + database.data_source_with("InitStmt=SET sql_mode=''\n"));
+    run("table L LOOSE BATCH batches 1");
+    run("browse b L 5 edit order batch");
+    expect({{"set_cell b 1 1 ('')", "OK"}, {"set_cell b 1 4 (6)", "OK"}});
+    EXPECT_EQ(batches(), "4711|5\n0|6\n");
+}
+
 // The driver would crash when it writes such a number with three decimals.
 TEST_F(TrueAnswersOfMariadb, AVeryLargeRoundedNumberIsReadAsAText) {
     database.client("CREATE TABLE r (id INTEGER PRIMARY KEY, v DOUBLE);"

@@ -28,6 +28,7 @@ DriverFacts facts_of(const DriverDescription& driver) {
         .has_loose_types = sqlite,
         .takes_texts_for_digits = postgresql,
         .sends_numbers_as_such = like_mysql,
+        .takes_texts_for_numbers = like_mysql,
         .compares_floats_as_doubles = mariadb && driver.kind != MYSQL,
         .compares_bits_as_numbers = like_mysql,
         .loses_infinity = like_mysql,

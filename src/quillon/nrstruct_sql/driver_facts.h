@@ -78,6 +78,11 @@ struct DriverFacts {
     // a number for a text column as a text (`Column_Spelling` in tables/rows/column_parameter.h).
     bool sends_numbers_as_such;
 
+    // MariaDB and MySQL compare a number with any text: '4711/2' is equal to 4711, and '' to 0. An empty text is also equal to
+    // the date 0000-00-00 and to the time 00:00:00. If the key in a request is such a text, Quillon sends NULL in its place,
+    // which finds no row (tables/rows/key_condition.cpp).
+    bool takes_texts_for_numbers;
+
     // MariaDB compares a `FLOAT` column with a number or a text as a `DOUBLE`, so a stored 20.7 is not equal to 20.7. Where
     // Quillon looks for a row by such a column, it converts the value to `FLOAT`.
     bool compares_floats_as_doubles;

@@ -1,12 +1,14 @@
 #include "quillon/tables/rows/key_condition.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "console/monitors/database_trace.h"
 #include "foundation/text/numbers/image.h"
 #include "quillon/nrstruct_sql/buffers/literal.h"
 #include "quillon/nrstruct_sql/buffers/parameter_binding.h"
+#include "quillon/nrstruct_sql/buffers/spelled_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
 #include "quillon/tables/rows/column_parameter.h"
@@ -25,6 +27,22 @@ bool is_valid(const TUNIVAL& value) { return value.status.has(global::TSTATUSBIT
 bool may_be_missing(const utility::TTABLECOLUMNS& table, std::int32_t column) {
     const auto& optional = table.table->optional_columns;
     return std::ranges::find(optional, column) != optional.end();
+}
+
+// Whether the server would find a row by this text although the column has another value there. See
+// `DriverFacts::takes_texts_for_numbers`.
+bool finds_another(std::string_view text, std::int32_t sql_type) {
+    constexpr std::string_view white_space = " \t\n\v\f\r"; // the server ignores it
+    text = text.substr(0, text.find_last_not_of(white_space) + 1);
+    text.remove_prefix(std::min(text.find_first_not_of(white_space), text.size()));
+    if (sql_type >= SQL_TYPE_DATE && sql_type <= SQL_TYPE_TIMESTAMP) return text.empty();
+    if (sql_type == SQL_BIT && (text == "\1" || text == std::string_view("\0", 1))) return false; // as a bit is read
+    if (sql_type != SQL_BIT && Is_Not_Numeric_Type(sql_type)) return false;
+    try {
+        return !std::isfinite(real_in(text));
+    } catch (const errors::RANGE_ERROR&) {
+        return true;
+    }
 }
 
 class KeyBinder {
@@ -74,7 +92,12 @@ private:
             return label_ + "SQLBindParameter " + binding_.table.qualified_name + ", table column #" + number::image(column) +
                    "(" + std::string(std::string_view(described.column_name)) + "): error in SQLBindParameter";
         };
-        const Outcome outcome = Put_Column_Value(operation_, statement_, parameter, value, buffer, error_text);
+        const std::int32_t sql_type = binding_.table.descriptions[static_cast<std::size_t>(column - 1)].sql_type;
+        // The row of a page may have been written with such a text, and is still found by it.
+        const bool finds_nothing = connection_.driver.takes_texts_for_numbers && !binding_.where.is_one_row &&
+                                   value.kind() == TUNIVALKIND::TXT && finds_another(value.text(), sql_type);
+        const Outcome outcome =
+            Put_Column_Value(operation_, statement_, parameter, finds_nothing ? TUNIVAL() : value, buffer, error_text);
         if (outcome != Outcome::done) operation_.report(statement_);
         return outcome == Outcome::done;
     } catch (const errors::Failure& failure) {
