@@ -89,6 +89,25 @@ TEST_P(ScriptRequests, EndTheirTransactionsAsTheySay) {
     EXPECT_EQ(keys(), "1 3 ");
 }
 
+// No column and no answer can contain such a value, but a parameter can.
+TEST_P(ScriptRequests, SendAStateAsItsCode) {
+    Worker worker(plant.con(-1));
+    answered(worker, connect_request());
+    const auto state = [](global::TUNIVALKIND kind, std::uint8_t code) {
+        global::TUNIVAL value(kind, code);
+        value.status = global::TSTATUSBIT::VALID;
+        return value;
+    };
+    EXPECT_EQ(answered(worker, exec("INSERT INTO t VALUES (0, 'x'), (1, 'x'), (2, 'x'), (3, 'x'), (4, 'x'), (5, 'x')")),
+              "OK 6");
+    EXPECT_EQ(answered(worker, prepare("DELETE FROM t WHERE a = #PAR#", {}, true)), "OK");
+    for (const global::TUNIVAL& value : {state(ST, 5), state(AL, 2), state(PR, 3), state(QX, 4)})
+        EXPECT_EQ(answered(worker, bind({value})), "OK");
+    EXPECT_EQ(keys(), "0 1 ");
+    answered(worker, call("INSERT INTO t VALUES (in ?, 'x')", {state(ST, 5)}));
+    EXPECT_EQ(keys(), "0 1 5 ");
+}
+
 INSTANTIATE_TEST_SUITE_P(, ScriptRequests, testing::ValuesIn(engines), engine_name);
 
 TEST_F(ScriptRun, CallsProcedures) {

@@ -171,6 +171,17 @@ void put_integer(const BufferElement& element, std::int32_t number) {
     *element.indicator = element.form.element_size;
 }
 
+// Of the kinds that no column holds, only these are sent as their codes.
+std::int32_t state_code(const TUNIVALELEM& value) {
+    switch (value.kind()) {
+    case global::TUNIVALKIND::ST:
+    case global::TUNIVALKIND::AL:
+    case global::TUNIVALKIND::PR:
+    case global::TUNIVALKIND::QX: return std::get<std::uint8_t>(value.payload());
+    default: return 0;
+    }
+}
+
 std::int64_t whole_part(double real, TCOLUMNKIND kind) {
     if (!(std::abs(real) < 9e18)) throw errors::RANGE_ERROR("integer beyond 32 bits: " + spelled(real));
     if (kind == TCOLUMNKIND::BOOL && real != std::trunc(real)) throw errors::RANGE_ERROR("no Boolean: " + spelled(real));
@@ -293,7 +304,7 @@ void put_value(const BufferElement& element, const TUNIVALELEM& value, const TDB
     switch (element.kind) {
     case TCOLUMNKIND::BOOL: return put_integer(element, std::get<std::uint8_t>(payload));
     case TCOLUMNKIND::INT: return put_integer(element, std::get<std::int32_t>(payload));
-    case TCOLUMNKIND::HOBJ_TYPE: return put_integer(element, 0);
+    case TCOLUMNKIND::HOBJ_TYPE: return put_integer(element, state_code(value));
     case TCOLUMNKIND::REAL:
     case TCOLUMNKIND::TIMR: return put_real(element, std::get<double>(payload), connection.driver);
     case TCOLUMNKIND::TIMA: return put_plain(element, timestamp_of(std::get<double>(payload), connection));

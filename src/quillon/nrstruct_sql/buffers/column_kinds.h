@@ -41,7 +41,7 @@ struct ColumnForm {
 // The form of a column kind. Throws a range error for a code that is no column kind.
 const ColumnForm& Form_Of(global::TCOLUMNKIND kind);
 
-// The column kind for values of a kind; `HOBJ_TYPE`, which carries nothing, for those that no column holds.
+// The column kind for values of a kind. `HOBJ_TYPE` is for those that no column holds; it carries at most the code of a state.
 global::TCOLUMNKIND Column_Kind_Of(global::TUNIVALKIND kind);
 
 // The number of UTF-16 units that are read of a text if its column has no declared length.

@@ -64,8 +64,10 @@ TEST(Buffers, RefuseWhatTheyCannotHoldAndStayAsTheyWere) {
     EXPECT_THROW(integers.row(2), errors::RANGE_ERROR);
 
     DINFO parameter;
-    Value_To_Param_Buffer(TCOLUMNKIND::HOBJ_TYPE, valid(TUNIVALKIND::INT, 5), parameter, connection);
-    EXPECT_EQ(parameter.element(TCOLUMNKIND::HOBJ_TYPE).integer(), 0);
+    for (const TUNIVAL& value : {valid(TUNIVALKIND::INT, 5), valid(TUNIVALKIND::BO, std::uint8_t{1})}) {
+        Value_To_Param_Buffer(TCOLUMNKIND::HOBJ_TYPE, value, parameter, connection);
+        EXPECT_EQ(parameter.element(TCOLUMNKIND::HOBJ_TYPE).integer(), 0);
+    }
     EXPECT_FALSE(Param_Buffer_To_Value(TCOLUMNKIND::HOBJ_TYPE, parameter, 0, connection).status.has(global::TSTATUSBIT::VALID));
 }
 
