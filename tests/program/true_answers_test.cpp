@@ -252,6 +252,31 @@ TEST_P(OfAll, ARowThatIsNeitherInsertedNorUpdatedFails) {
     EXPECT_EQ(database.client("SELECT * FROM c;"), "a|2\n");
 }
 
+// A key without a value is left out of the condition, which can then select several rows. The databases refuse each insert
+// here, because the structure lacks the last column. If a key is a time, SQLite is not even asked to insert when such rows
+// exist.
+TEST_P(OfAll, ARowWithoutOneOfItsKeysReplacesOnlyASingleRow) {
+    const struct {
+        std::string name, type, kind, value, error;
+    } tables[] = {{"numbered", "INTEGER", "INT", "5", "site"},
+                  {"timed", "TIMESTAMP NULL", "TIMA", "'2024-01-02 03:04:05'", is(Engine::sqlite) ? "same keys" : "site"}};
+    expect({{"begin t PLANT", "OK"}});
+    for (const auto& [name, type, kind, value, error] : tables) {
+        SCOPED_TRACE(name);
+        database.client("CREATE TABLE " + name + " (tag VARCHAR(40), until " + type + ", v INTEGER, site INTEGER NOT NULL);" +
+                        "INSERT INTO " + name + " VALUES ('x', " + value + ", 1, 0), ('x', NULL, 2, 0), ('y', " + value +
+                        ", 3, 0);");
+        run("structure KEPT tag:TEXT until:" + kind + " v:INT");
+        run("table KEPT PLANT KEPT " + name + " 1,2");
+        expect_failure("upsert KEPT ('y', NULL, 9), ('x', NULL, 9)", error);
+        expect_failure("upsert KEPT@t ('x', NULL, 9)", error);
+        expect({{"commit t", "OK"}});
+        EXPECT_EQ(database.client("SELECT v FROM " + name + " WHERE until IS NOT NULL ORDER BY v;"), "1\n3\n");
+        expect({{"upsert KEPT ('y', NULL, 9)", "OK"}});
+        EXPECT_EQ(database.client("SELECT tag, v FROM " + name + " ORDER BY v;"), "x|1\nx|2\ny|9\n");
+    }
+}
+
 TEST_P(OfAll, ACountSeesTheWholeCondition) {
     expect({{"read_counted T where v > 5 -- no order by here\nOR v < 3", "OK\na|1\nz|2"},
             {"read_counted T where v > 1 /* the pump's rows, ORDER BY v */ ORDER BY v", "OK\nz|2"}});

@@ -272,7 +272,9 @@ private:
     bool insert(std::int32_t row) {
         const std::optional<bool> found = errors_ ? is_there(row) : false;
         if (!found) return false;
-        if (*found) return errors_->emplace(row, TROWERROR{.code = 0, .text = "the row is there"}).second;
+        if (*found) {
+            return errors_->emplace(row, TROWERROR{threadvalue::first_own_error, "there are rows with the same keys"}).second;
+        }
         const auto text = [&](const char* remark) {
             has_remark_ = true;
             return error_text(remark, row);
@@ -339,6 +341,15 @@ bool is_key(const TWHERE& where, std::int32_t column) {
     return false;
 }
 
+// Whether the condition leaves out a key that the table has, because the row has no value for it. The condition then selects
+// rows with any value in that key.
+bool lacks_a_key(const TWHERE& where, const TTABLECOLUMNS& table) {
+    for (std::size_t place = 0; std::cmp_less(place, where.keys.count); ++place) {
+        if (!where.keys.is_used[place] && Has_Column(table, where.keys.columns[place])) return true;
+    }
+    return false;
+}
+
 std::string update_text(const TWRITTENROWS& written, const Columns& columns, const TWHERE& where,
                         const TDBCONNECTION& connection) {
     std::string assignments;
@@ -355,7 +366,8 @@ public:
     Update(const TWRITTENROWS& written, const Columns& columns, const TWHERE& where, const Operation& operation,
            const TROWERRORS* errors)
         : written_(written), where_(where), operation_(operation), connection_(operation.connection), errors_(errors),
-          text_(update_text(written, columns, where, connection_)), parameters_("UpdateRecord", written, columns, operation) {}
+          must_be_alone_(errors && lacks_a_key(where, written.table)), text_(update_text(written, columns, where, connection_)),
+          parameters_("UpdateRecord", written, columns, operation) {}
 
     bool run() {
         trace_sql(connection_, [&] { return "UpdateRecord: " + text_; });
@@ -385,7 +397,12 @@ private:
         const bool must_find = where_.is_one_row || has_keys || errors_; // a client's condition may find no row
         std::optional<std::int64_t> counted = -1;
         if (must_find) counted = Count_Before_Update(written_.table, where_, operation_);
+        if (must_be_alone_ && counted == -1) counted = Count_Rows_To_Write(written_.table, where_, operation_);
         if (!counted) return take_back(connection_, statement_, D_UPDATERECORD(19));
+        if (must_be_alone_ && *counted > 1) { // in a client's transaction, an update could not be taken back
+            report_missing_row(row, *counted);
+            return take_back(connection_, statement_, D_UPDATERECORD(19));
+        }
         const auto first_key = static_cast<SQLUSMALLINT>(parameters_.columns().size() + 1);
         if (!PrepareAndBindWhere({"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), first_key}, operation_,
                                  statement_, key_parameters_) ||
@@ -408,8 +425,8 @@ private:
         if (where_.is_one_row)
             return !has_missed(where_, *found, written_.table, operation_) ||
                    take_back(connection_, statement_, D_UPDATERECORD(19));
-        if (*found <= 0) {
-            report_missing_row(row);
+        if (*found <= 0 || (must_be_alone_ && *found > 1)) { // others may have added rows since the count
+            report_missing_row(row, *found);
             return take_back(connection_, statement_, D_UPDATERECORD(19));
         }
         affected_ += std::max<SQLLEN>(*affected, 0);
@@ -424,10 +441,12 @@ private:
         }
     }
 
-    // Reports a row that could be neither inserted nor updated, with the error of its insertion.
-    void report_missing_row(std::int32_t row) {
-        connection_.last_error = "[UpdateRecord] SqlExecute:" + number::image(row) +
-                                 ". row affected no rows in the table, aborting update and reporting prev. INSERT error";
+    // Reports a row that could be neither inserted nor updated, with the error of its insertion. `found` is the number of rows
+    // that the update has found, or would find.
+    void report_missing_row(std::int32_t row, std::int64_t found) {
+        connection_.last_error = "[UpdateRecord] SqlExecute:" + number::image(row) + ". row affected " +
+                                 (found > 1 ? "several" : "no") +
+                                 " rows in the table, aborting update and reporting prev. INSERT error";
         if (errors_) {
             const TROWERROR& error = errors_->at(row);
             threadvalue::SQLERROR_ATTRIBUTE = error.code;
@@ -445,6 +464,7 @@ private:
     const Operation& operation_;
     TDBCONNECTION& connection_;
     const TROWERRORS* const errors_;
+    const bool must_be_alone_; // a key has no value, so only a single row with the same other keys may be updated
     const std::string text_;
     std::int64_t affected_ = 0;
     RowParameters parameters_;

@@ -39,7 +39,8 @@ Inserted InsertRecord(const TWRITTENROWS& written, TDBCONNECTION& connection, co
 
 // Sets the columns of the rows that the condition selects. With keys, each row of the record changes the row with the same
 // keys, which must exist; the keys themselves are not set. With `errors`, only the rows that are noted there are written, their
-// keys included. Without keys, the record may have only one row.
+// keys included. If one of their keys has no value, no more than one row may have the same other keys. Without keys, the record
+// may have only one row.
 bool UpdateRecord(const TWRITTENROWS& written, const TWHERE& where, TDBCONNECTION& connection, const Caller& caller,
                   const TROWERRORS* errors = nullptr);
 
