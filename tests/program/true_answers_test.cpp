@@ -877,6 +877,22 @@ TEST_F(TrueAnswersOfMariadb, ARowThatIsJustBeingInsertedIsWritten) {
     }
 }
 
+// With these isolation levels, nobody waits for a lock on another row, but a locked row is one of several all the same.
+TEST_F(TrueAnswersOfMariadb, ARowWithoutOneOfItsKeysReplacesNoLockedRow) {
+    database.client("CREATE TABLE kept (tag VARCHAR(40), until INTEGER, v INTEGER, site INTEGER NOT NULL);"
+                    "INSERT INTO kept VALUES ('x', 5, 1, 0), ('x', 6, 2, 0), ('y', 5, 3, 0);");
+    run("structure KEPT tag:TEXT until:INT v:INT");
+    for (const std::string level : {"READ-COMMITTED", "READ-UNCOMMITTED"}) {
+        SCOPED_TRACE(level);
+        run("database OPEN " + database.data_source_with("InitStmt=SET SESSION tx_isolation = '" + level + "'"));
+        run("table KEPT OPEN KEPT kept 1,2");
+        expect({{"begin other OPEN", "OK"}, {"update KEPT@other ('x', 5, 4)", "OK"}, {"begin t OPEN", "OK"}});
+        expect_failure("upsert KEPT@t ('x', NULL, 9)", "site");
+        expect({{"upsert KEPT@t ('y', NULL, 9)", "OK"}, {"commit t", "OK"}, {"rollback other", "OK"}});
+        EXPECT_EQ(database.client("SELECT until, v FROM kept ORDER BY v;"), "5|1\n6|2\nNULL|9\n");
+    }
+}
+
 TEST_F(TrueAnswersOfMariadb, ACommitFailsAfterADeadlock) {
     database.client(
         "DELIMITER //\nCREATE FUNCTION f() RETURNS INTEGER BEGIN UPDATE t SET v = 7 WHERE name = 'z'; RETURN 1; END//");

@@ -394,15 +394,11 @@ private:
     bool update(std::int32_t row) {
         const bool has_keys = where_.keys.key_mode && !where_.is_one_row;
         if (has_keys) take_keys(row);
+        if (must_be_alone_ && !is_alone(row)) return take_back(connection_, statement_, D_UPDATERECORD(19));
         const bool must_find = where_.is_one_row || has_keys || errors_; // a client's condition may find no row
         std::optional<std::int64_t> counted = -1;
         if (must_find) counted = Count_Before_Update(written_.table, where_, operation_);
-        if (must_be_alone_ && counted == -1) counted = Count_Rows_To_Write(written_.table, where_, operation_);
         if (!counted) return take_back(connection_, statement_, D_UPDATERECORD(19));
-        if (must_be_alone_ && *counted > 1) { // in a client's transaction, an update could not be taken back
-            report_missing_row(row, *counted);
-            return take_back(connection_, statement_, D_UPDATERECORD(19));
-        }
         const auto first_key = static_cast<SQLUSMALLINT>(parameters_.columns().size() + 1);
         if (!PrepareAndBindWhere({"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), first_key}, operation_,
                                  statement_, key_parameters_) ||
@@ -439,6 +435,17 @@ private:
             if (where_.keys.is_used[place])
                 where_.keys.values[place] = global::Rec_Get_Element(written_.rows, row, where_.keys.columns[place]);
         }
+    }
+
+    // Whether the condition selects no more than one row. If it selects several, or if the count fails, this is reported. The
+    // rows are counted before the update, because a client's transaction keeps the changes of a request that fails. Where an
+    // update does not wait for locks on other rows, neither does the count.
+    bool is_alone(std::int32_t row) {
+        const std::optional<std::int64_t> count = passes_over_new_rows(connection_)
+                                                      ? Count_Rows(written_.table, where_, operation_)
+                                                      : Count_Rows_To_Write(written_.table, where_, operation_);
+        if (count && *count > 1) report_missing_row(row, *count);
+        return count && *count <= 1;
     }
 
     // Reports a row that could be neither inserted nor updated, with the error of its insertion. `found` is the number of rows
