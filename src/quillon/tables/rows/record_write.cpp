@@ -394,11 +394,11 @@ private:
     bool update(std::int32_t row) {
         const bool has_keys = where_.keys.key_mode && !where_.is_one_row;
         if (has_keys) take_keys(row);
-        if (must_be_alone_ && !is_alone(row)) return take_back(connection_, statement_, D_UPDATERECORD(19));
         const bool must_find = where_.is_one_row || has_keys || errors_; // a client's condition may find no row
         std::optional<std::int64_t> counted = -1;
         if (must_find) counted = Count_Before_Update(written_.table, where_, operation_);
-        if (!counted) return take_back(connection_, statement_, D_UPDATERECORD(19));
+        // The second count comes after the first one, which may have waited for another client that has added a row.
+        if (!counted || (must_be_alone_ && !is_alone(row))) return take_back(connection_, statement_, D_UPDATERECORD(19));
         const auto first_key = static_cast<SQLUSMALLINT>(parameters_.columns().size() + 1);
         if (!PrepareAndBindWhere({"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), first_key}, operation_,
                                  statement_, key_parameters_) ||
