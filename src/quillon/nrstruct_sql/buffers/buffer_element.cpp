@@ -310,7 +310,7 @@ void put_value(const BufferElement& element, const TUNIVALELEM& value, const TDB
     case TCOLUMNKIND::TIMA: return put_plain(element, timestamp_of(std::get<double>(payload), connection));
     case TCOLUMNKIND::TEXT: {
         const std::string& text = std::get<std::string>(payload);
-        const bool is_bit = element.spelled_as == Spelling::bit && (text == "\1" || text == std::string_view("\0", 1));
+        const bool is_bit = element.spelled_as == Spelling::bit && is_fetched_bit(text);
         return put_text(element, is_bit ? std::string_view(text[0] == 0 ? "0" : "1") : text, connection.driver);
     }
     }

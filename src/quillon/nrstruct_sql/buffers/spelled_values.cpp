@@ -119,6 +119,8 @@ std::string spelled_as_time(double seconds) {
     return std::string(all.ends_with('.') ? all.substr(0, all.size() - 1) : all);
 }
 
+bool is_fetched_bit(std::string_view text) { return text == "\1" || text == std::string_view("\0", 1); }
+
 double real_in(std::string_view text) {
     Pieces pieces(text, "number");
     const double real = pieces.real();

@@ -23,6 +23,9 @@ std::string spelled_as_date(const SQL_TIMESTAMP_STRUCT& timestamp);
 // that is no duration.
 std::string spelled_as_time(double seconds);
 
+// Whether the text is U+0000 or U+0001, as which MariaDB's driver returns a bit.
+bool is_fetched_bit(std::string_view text);
+
 // These functions read a whole text, without blanks around it. They throw a range error if it is something else.
 
 double real_in(std::string_view text);

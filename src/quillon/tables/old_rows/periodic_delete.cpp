@@ -45,8 +45,8 @@ const TCOLUMNDESCRIPT* find_column(const TTABLECOLUMNS& columns, std::string_vie
     return description.found ? &description : nullptr;
 }
 
-// Whether the structure now has another time in the place of the time column. Then nobody knows which of the two is meant: if
-// the table was defined for this structure before it arrived, the name was looked up in the earlier one, and is wrong.
+// Whether the structure now has another time in the place of the time column. The table may have been defined for this
+// structure before it arrived. Then the name was looked up in the earlier structure, and is that of the wrong column.
 bool has_other_time_in_place(const CCLEARTABLEOBJ& table, const CSTRUCTTYPDETAIL& structure) {
     const auto place = static_cast<std::size_t>(table.definition->table.DB_DeepCol - 1);
     if (place >= structure.columns.size()) return false;

@@ -36,7 +36,7 @@ bool finds_another(std::string_view text, std::int32_t sql_type) {
     text = text.substr(0, text.find_last_not_of(white_space) + 1);
     text.remove_prefix(std::min(text.find_first_not_of(white_space), text.size()));
     if (sql_type >= SQL_TYPE_DATE && sql_type <= SQL_TYPE_TIMESTAMP) return text.empty();
-    if (sql_type == SQL_BIT && (text == "\1" || text == std::string_view("\0", 1))) return false; // as a bit is read
+    if (sql_type == SQL_BIT && is_fetched_bit(text)) return false;
     if (sql_type != SQL_BIT && Is_Not_Numeric_Type(sql_type)) return false;
     try {
         return !std::isfinite(real_in(text));
@@ -96,8 +96,9 @@ private:
         // The row of a page may have been written with such a text, and is still found by it.
         const bool finds_nothing = connection_.driver.takes_texts_for_numbers && !binding_.where.is_one_row &&
                                    value.kind() == TUNIVALKIND::TXT && finds_another(value.text(), sql_type);
+        const TUNIVAL null; // so that the value is not copied
         const Outcome outcome =
-            Put_Column_Value(operation_, statement_, parameter, finds_nothing ? TUNIVAL() : value, buffer, error_text);
+            Put_Column_Value(operation_, statement_, parameter, finds_nothing ? null : value, buffer, error_text);
         if (outcome != Outcome::done) operation_.report(statement_);
         return outcome == Outcome::done;
     } catch (const errors::Failure& failure) {

@@ -343,7 +343,7 @@ bool is_key(const TWHERE& where, std::int32_t column) {
 
 // Whether the condition leaves out a key that the table has, because the row has no value for it. The condition then selects
 // rows with any value in that key.
-bool lacks_a_key(const TWHERE& where, const TTABLECOLUMNS& table) {
+bool leaves_out_a_key(const TWHERE& where, const TTABLECOLUMNS& table) {
     for (std::size_t place = 0; std::cmp_less(place, where.keys.count); ++place) {
         if (!where.keys.is_used[place] && Has_Column(table, where.keys.columns[place])) return true;
     }
@@ -366,8 +366,8 @@ public:
     Update(const TWRITTENROWS& written, const Columns& columns, const TWHERE& where, const Operation& operation,
            const TROWERRORS* errors)
         : written_(written), where_(where), operation_(operation), connection_(operation.connection), errors_(errors),
-          must_be_alone_(errors && lacks_a_key(where, written.table)), text_(update_text(written, columns, where, connection_)),
-          parameters_("UpdateRecord", written, columns, operation) {}
+          must_be_alone_(errors && leaves_out_a_key(where, written.table)),
+          text_(update_text(written, columns, where, connection_)), parameters_("UpdateRecord", written, columns, operation) {}
 
     bool run() {
         trace_sql(connection_, [&] { return "UpdateRecord: " + text_; });
@@ -422,7 +422,7 @@ private:
             return !has_missed(where_, *found, written_.table, operation_) ||
                    take_back(connection_, statement_, D_UPDATERECORD(19));
         if (*found <= 0 || (must_be_alone_ && *found > 1)) { // others may have added rows since the count
-            report_missing_row(row, *found);
+            report_unwritten_row(row, *found);
             return take_back(connection_, statement_, D_UPDATERECORD(19));
         }
         affected_ += std::max<SQLLEN>(*affected, 0);
@@ -444,13 +444,13 @@ private:
         const std::optional<std::int64_t> count = passes_over_new_rows(connection_)
                                                       ? Count_Rows(written_.table, where_, operation_)
                                                       : Count_Rows_To_Write(written_.table, where_, operation_);
-        if (count && *count > 1) report_missing_row(row, *count);
+        if (count && *count > 1) report_unwritten_row(row, *count);
         return count && *count <= 1;
     }
 
     // Reports a row that could be neither inserted nor updated, with the error of its insertion. `found` is the number of rows
     // that the update has found, or would find.
-    void report_missing_row(std::int32_t row, std::int64_t found) {
+    void report_unwritten_row(std::int32_t row, std::int64_t found) {
         connection_.last_error = "[UpdateRecord] SqlExecute:" + number::image(row) + ". row affected " +
                                  (found > 1 ? "several" : "no") +
                                  " rows in the table, aborting update and reporting prev. INSERT error";
