@@ -877,14 +877,16 @@ TEST_F(TrueAnswersOfMariadb, ARowThatIsJustBeingInsertedIsWritten) {
     }
 }
 
-// With these isolation levels, nobody waits for a lock on another row, but a locked row is one of several all the same.
+// With these isolation levels, nobody waits for a lock on another row, but a locked row is one of several all the same. By
+// default, MariaDB 11.8 would wait for all locked rows.
 TEST_F(TrueAnswersOfMariadb, ARowWithoutOneOfItsKeysReplacesNoLockedRow) {
     database.client("CREATE TABLE kept (tag VARCHAR(40), until INTEGER, v INTEGER, site INTEGER NOT NULL);"
                     "INSERT INTO kept VALUES ('x', 5, 1, 0), ('x', 6, 2, 0), ('y', 5, 3, 0);");
     run("structure KEPT tag:TEXT until:INT v:INT");
     for (const std::string level : {"READ-COMMITTED", "READ-UNCOMMITTED"}) {
         SCOPED_TRACE(level);
-        run("database OPEN " + database.data_source_with("InitStmt=SET SESSION tx_isolation = '" + level + "'"));
+        run("database OPEN " +
+            database.data_source_with("InitStmt=SET SESSION tx_isolation = '" + level + "', innodb_snapshot_isolation = OFF"));
         run("table KEPT OPEN KEPT kept 1,2");
         expect({{"begin other OPEN", "OK"}, {"update KEPT@other ('x', 5, 4)", "OK"}, {"begin t OPEN", "OK"}});
         expect_failure("upsert KEPT@t ('x', NULL, 9)", "site");
