@@ -14,6 +14,7 @@
 #include "quillon/nrstruct_sql/buffers/row_values.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
 #include "quillon/nrstruct_sql/direct.h"
+#include "quillon/nrstruct_sql/select_text.h"
 #include "quillon/tables/rows/column_parameter.h"
 #include "quillon/tables/rows/record_read.h"
 #include "quillon/tables/rows/row_arrays.h"
@@ -350,14 +351,14 @@ bool leaves_out_a_key(const TWHERE& where, const TTABLECOLUMNS& table) {
     return false;
 }
 
-std::string update_text(const TWRITTENROWS& written, const Columns& columns, const TWHERE& where,
+std::string update_text(const TWRITTENROWS& written, const Columns& columns, const std::string& condition,
                         const TDBCONNECTION& connection) {
     std::string assignments;
     for (const std::int32_t column : columns) {
         assignments += (assignments.empty() ? "" : ",") + quoted_name(written.table, column, connection) + " = " +
                        Column_Marker(written.table, column) + " ";
     }
-    return "UPDATE " + written.table.qualified_name + " SET " + assignments + " WHERE " + where.text +
+    return "UPDATE " + written.table.qualified_name + " SET " + assignments + " WHERE " + condition +
            (written.returned ? " RETURNING " + written.returned->expression : "");
 }
 
@@ -367,7 +368,9 @@ public:
            const TROWERRORS* errors)
         : written_(written), where_(where), operation_(operation), connection_(operation.connection), errors_(errors),
           must_be_alone_(errors && leaves_out_a_key(where, written.table)),
-          text_(update_text(written, columns, where, connection_)), parameters_("UpdateRecord", written, columns, operation) {}
+          counts_itself_(must_be_alone_ && connection_.driver.dialect == sql_text::Dialect::postgresql),
+          text_(update_text(written, columns, where.text + (counts_itself_ ? count_condition() : ""), connection_)),
+          parameters_("UpdateRecord", written, columns, operation) {}
 
     bool run() {
         trace_sql(connection_, [&] { return "UpdateRecord: " + text_; });
@@ -398,11 +401,9 @@ private:
         std::optional<std::int64_t> counted = -1;
         if (must_find) counted = Count_Before_Update(written_.table, where_, operation_);
         // The second count comes after the first one, which may have waited for another client that has added a row.
-        if (!counted || (must_be_alone_ && !is_alone(row))) return take_back(connection_, statement_, D_UPDATERECORD(19));
-        const auto first_key = static_cast<SQLUSMALLINT>(parameters_.columns().size() + 1);
-        if (!PrepareAndBindWhere({"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), first_key}, operation_,
-                                 statement_, key_parameters_) ||
-            !parameters_.put(row, statement_, D_UPDATERECORD(5), [&] { return text_; }))
+        if (!counted || (must_be_alone_ && !counts_itself_ && !is_alone(row)))
+            return take_back(connection_, statement_, D_UPDATERECORD(19));
+        if (!bind_condition() || !parameters_.put(row, statement_, D_UPDATERECORD(5), [&] { return text_; }))
             return take_back(connection_, statement_, D_UPDATERECORD(19));
         parameters_.trace_row("");
 
@@ -422,7 +423,7 @@ private:
             return !has_missed(where_, *found, written_.table, operation_) ||
                    take_back(connection_, statement_, D_UPDATERECORD(19));
         if (*found <= 0 || (must_be_alone_ && *found > 1)) { // others may have added rows since the count
-            report_unwritten_row(row, *found);
+            report_unwritten_row(row);
             return take_back(connection_, statement_, D_UPDATERECORD(19));
         }
         affected_ += std::max<SQLLEN>(*affected, 0);
@@ -437,6 +438,25 @@ private:
         }
     }
 
+    // The end of a condition that selects no row in place of several. With a separate count, PostgreSQL would need half as much
+    // time again, and others could add rows after it. The number of updated rows would come too late: these rows would then be
+    // locked, and a client's transaction would keep their changes.
+    std::string count_condition() const {
+        return " AND (" + Count_Text(connection_, written_.table.qualified_name, where_.text) + ") = 1";
+    }
+
+    // Binds the values of the condition, and again for the count.
+    bool bind_condition() {
+        const auto bind = [&](std::ptrdiff_t first_number, Parameters& parameters) {
+            return PrepareAndBindWhere(
+                {"UpdateRecord", written_.table, where_, D_UPDATERECORD(31), static_cast<SQLUSMALLINT>(first_number)},
+                operation_, statement_, parameters);
+        };
+        const std::ptrdiff_t first_key = std::ssize(parameters_.columns()) + 1;
+        return bind(first_key, key_parameters_) &&
+               (!counts_itself_ || bind(first_key + std::ranges::count(where_.keys.is_used, true), count_parameters_));
+    }
+
     // Whether the condition selects no more than one row. If it selects several, or if the count fails, this is reported. The
     // rows are counted before the update, because a client's transaction keeps the changes of a request that fails. Where an
     // update does not wait for locks on other rows, neither does the count.
@@ -444,16 +464,15 @@ private:
         const std::optional<std::int64_t> count = passes_over_new_rows(connection_)
                                                       ? Count_Rows(written_.table, where_, operation_)
                                                       : Count_Rows_To_Write(written_.table, where_, operation_);
-        if (count && *count > 1) report_unwritten_row(row, *count);
+        if (count && *count > 1) report_unwritten_row(row);
         return count && *count <= 1;
     }
 
-    // Reports a row that could be neither inserted nor updated, with the error of its insertion. `found` is the number of rows
-    // that the update has found, or would find.
-    void report_unwritten_row(std::int32_t row, std::int64_t found) {
-        connection_.last_error = "[UpdateRecord] SqlExecute:" + number::image(row) + ". row affected " +
-                                 (found > 1 ? "several" : "no") +
-                                 " rows in the table, aborting update and reporting prev. INSERT error";
+    // Reports a row that could be neither inserted nor updated, with the error of its insertion.
+    void report_unwritten_row(std::int32_t row) {
+        connection_.last_error = "[UpdateRecord] SqlExecute:" + number::image(row) + ". row affected no " +
+                                 (must_be_alone_ ? "rows, or several," : "rows") +
+                                 " in the table, aborting update and reporting prev. INSERT error";
         if (errors_) {
             const TROWERROR& error = errors_->at(row);
             threadvalue::SQLERROR_ATTRIBUTE = error.code;
@@ -472,10 +491,11 @@ private:
     TDBCONNECTION& connection_;
     const TROWERRORS* const errors_;
     const bool must_be_alone_; // a key has no value, so only a single row with the same other keys may be updated
+    const bool counts_itself_; // the statement checks this. MySQL cannot do so, and on SQLite a separate count is cheap
     const std::string text_;
     std::int64_t affected_ = 0;
     RowParameters parameters_;
-    Parameters key_parameters_;
+    Parameters key_parameters_, count_parameters_;
     Statement statement_; // after the buffers, so that it is destroyed first
 };
 
