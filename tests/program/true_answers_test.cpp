@@ -277,6 +277,20 @@ TEST_P(OfAll, ARowWithoutOneOfItsKeysReplacesOnlyASingleRow) {
     }
 }
 
+// The foreign table shows the rows of two tables, which have the same position there. Here, both are in the same database.
+TEST_F(TrueAnswersOfPostgresql, ARowWithoutOneOfItsKeysReplacesNoOtherRowOfAForeignTable) {
+    database.client("CREATE TABLE far (a INTEGER PRIMARY KEY, b INTEGER, v INTEGER); INSERT INTO far VALUES (1, NULL, 1);"
+                    "CREATE TABLE more (PRIMARY KEY (a)) INHERITS (far); INSERT INTO more VALUES (11, NULL, 11);"
+                    "CREATE EXTENSION postgres_fdw;"
+                    "CREATE SERVER here FOREIGN DATA WRAPPER postgres_fdw OPTIONS (host :'HOST', dbname :'DBNAME');"
+                    "CREATE USER MAPPING FOR PUBLIC SERVER here OPTIONS (user 'user');"
+                    "CREATE FOREIGN TABLE near (a INTEGER, b INTEGER, v INTEGER) SERVER here OPTIONS (table_name 'far');");
+    run("structure KEPT a:INT b:INT v:INT");
+    run("table KEPT PLANT KEPT near 1,2");
+    expect({{"upsert KEPT (1, NULL, 100)", "OK"}});
+    EXPECT_EQ(database.client("SELECT a, v FROM far ORDER BY a;"), "1|100\n11|11\n");
+}
+
 TEST_P(OfAll, ACountSeesTheWholeCondition) {
     expect({{"read_counted T where v > 5 -- no order by here\nOR v < 3", "OK\na|1\nz|2"},
             {"read_counted T where v > 1 /* the pump's rows, ORDER BY v */ ORDER BY v", "OK\nz|2"}});

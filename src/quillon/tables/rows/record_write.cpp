@@ -441,8 +441,15 @@ private:
     // The end of a condition that selects no row in place of several. With a separate count, PostgreSQL would need half as much
     // time again, and others could add rows after it. The number of updated rows would come too late: these rows would then be
     // locked, and a client's transaction would keep their changes.
+    //
+    // A key is compared with itself for the sake of foreign tables. PostgreSQL only sends their updates to the other database
+    // as they are if each part of the condition contains a column. Otherwise, it updates there by the positions of the rows,
+    // which several tables behind the foreign one can have in common.
     std::string count_condition() const {
-        return " AND (" + Count_Text(connection_, written_.table.qualified_name, where_.text) + ") = 1";
+        const auto place = static_cast<std::size_t>(std::ranges::find(where_.keys.is_used, true) - where_.keys.is_used.begin());
+        const std::string key = quoted_name(written_.table, where_.keys.columns[place], connection_);
+        return " AND (" + key + " = " + key + ") = ((" + Count_Text(connection_, written_.table.qualified_name, where_.text) +
+               ") = 1)";
     }
 
     // Binds the values of the condition, and again for the count.
