@@ -1,4 +1,6 @@
 // The log lines, reports and alarms of the database core.
+#include <algorithm>
+
 #include "messages/m-db/requests.h"
 #include "messages/m-log/log.h"
 #include "quillon/nrstruct_sql/diagnostics.h"
@@ -64,7 +66,7 @@ TEST_F(Reports, ReachTheKernelAndTheRequester) {
     const std::string text = std::string(199, 'x') + "\u017Dilina";
     systemalarms::Send_Alarm(text, false);
     EXPECT_EQ(std::string_view(kernel.wait_for<m::log::CSYSTEMWARNING>()->alarm_text), text.substr(0, 199));
-    EXPECT_EQ(lines.take().back(), "E " + text); // the client's watchdog may have written its first lines before
+    EXPECT_EQ(std::ranges::count(lines.take(), "E " + text), 1); // the client's watchdog may just have written its first lines
 
     systemalarms::Initialize();
     nrstruct_sql::Report_Without_Operation(*plant.con(-1), "the database is full");
