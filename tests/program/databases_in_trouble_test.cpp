@@ -232,6 +232,7 @@ TEST_F(DatabasesInTrouble, AnAnswerInPartsWaitsAsLongAsAWholeOne) {
         EXPECT_TRUE(run(request).outcome.starts_with("OK"));
         return turns - before;
     };
+    run("select PLANT INT SELECT 1"); // logs in: this takes seconds if another test has stopped the server
     EXPECT_LT(turns_during("read TEXTS"), 18);
     EXPECT_LT(turns_during("get_blob PICTURES data 65536 copy (1)"), 18);
     EXPECT_LT(turns_during("get_blob PICTURES data 4096 copy (2)"), 4) << "it is as small as an answer that needs no turn";

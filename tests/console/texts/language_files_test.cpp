@@ -67,7 +67,10 @@ TEST_F(LanguageFiles, MayEndAnywhereBehindTheirHeader) {
     EXPECT_TRUE(contents().loaded);
     EXPECT_TRUE(Text_Exists("late", "errors"));
     EXPECT_FALSE(Text_Exists("end", "menu"));
+}
 
+// Without the fixture: the process that ends here would leave the fixture's directory behind.
+TEST(LanguageFilesDeathTest, AMissingOneEndsTheProcess) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(Load_Language_File("/no/such"), testing::ExitedWithCode(1),
                 "TextContainer Error: Missing language file /no/such");

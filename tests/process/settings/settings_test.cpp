@@ -42,13 +42,15 @@ TEST(RegistryKey, WritesOnlyDefaultsOfMissingValues) {
 }
 
 TEST(RegistryKey, AnswersTheDefaultsOfSettingsThatCannotBeRead) {
-    const TemporaryDirectory directory; // a directory cannot be read as a settings file
-    platform::settings().use_file(directory.path());
+    const TemporaryDirectory directory;
+    const std::string unreadable = directory / "settings"; // a directory cannot be read as a settings file
+    std::filesystem::create_directory(unreadable);
+    platform::settings().use_file(unreadable);
     EXPECT_EQ(Read_DWORD(key + "Number", 7), 7U);
     EXPECT_EQ(Read_String(key + "Text", "d"), "d");
     EXPECT_FALSE(Key_Exists(key));
     EXPECT_NE(Write_DWORD(key + "Number", 8), 0);
-    EXPECT_TRUE(std::filesystem::is_empty(directory.path()));
+    EXPECT_TRUE(std::filesystem::is_empty(unreadable));
 }
 
 TEST(RegistryKey, ListsAndChangesKeys) {
